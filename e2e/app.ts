@@ -9,7 +9,7 @@ import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
 import { startServerProcess } from './launch'
 import { stepTimeout } from './stepTimeout'
-import { findIgnoredFields } from './unknownFields'
+import { ignoredFieldMessages } from './unknownFields'
 
 const started: (() => unknown)[] = []
 const faults: string[] = []
@@ -66,7 +66,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   })
   context.setDefaultTimeout(stepTimeout)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
-  context.on('response', (reply) => faults.push(...findIgnoredFields(reply)))
+  context.on('response', (reply) => faults.push(...ignoredFieldMessages(reply)))
   // The app ignores the second of two quick taps unless there was input in between. Tests click faster than people, so
   // each mouse click also sends an `input` event. Touches don't: `doubleTap` needs the app's normal behaviour.
   await context.addInitScript(() =>

@@ -41,7 +41,7 @@ const onPurpose: Record<string, string[]> = {
 }
 
 /** Finds fields that a page has sent but its endpoint doesn't read: what people write there would be lost. */
-export function findIgnoredFields(reply: Response) {
+export function ignoredFieldMessages(reply: Response) {
   const names = reply.headers()['x-unknown-fields']
   if (!names) return []
   const { pathname } = new URL(reply.url())

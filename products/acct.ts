@@ -1,4 +1,4 @@
-import { dissolveAgain } from './shared/settings'
+import { secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -36,5 +36,5 @@ export default {
   ownPage: { page: 'my/main', title: '我的' },
   sharesIntroduction: true,
   otherSettings: { ifEnableProject: 'N', ifEnableDept: 'N', ifEnableClerk: 'N' },
-  teamSettings: { dissolveAgain },
+  teamSettings: { secondDissolveQuestion },
 } satisfies Product

@@ -22,7 +22,7 @@ export default {
   sharesIntroduction: true,
   teamSettings: {
     beforeBackup: [{ rows: [dailyReportSwitch('收支', 'ifEnablePushDailyReport')] }],
-    dissolveAgain: '团队解散后,将无法访问,请再次确定!',
+    secondDissolveQuestion: '团队解散后,将无法访问,请再次确定!',
   },
   tour: [
     { page: 'home/main', leadsOn: '下面将进入设置' },

@@ -53,6 +53,6 @@ export default {
       },
       { rows: [dailyReportSwitch('巡检')] },
     ],
-    dissolveAgain: '团队解散后,将无法访问,请再次确定!',
+    secondDissolveQuestion: '团队解散后,将无法访问,请再次确定!',
   },
 } satisfies Product

@@ -16,4 +16,4 @@ export const families = {
 } as const
 
 export type Families = typeof families
-export type MemberOf<Family extends keyof Families> = Families[Family][number]
+export type ProductIdIn<Family extends keyof Families> = Families[Family][number]

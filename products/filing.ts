@@ -1,4 +1,4 @@
-import { dissolveAgain } from './shared/settings'
+import { secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -19,5 +19,5 @@ export default {
     { text: '设置', icon: 'setting-o', page: 'setting/main' },
   ],
   ownPage: { page: 'mysetting/main', showsExamScore: true },
-  teamSettings: { dissolveAgain },
+  teamSettings: { secondDissolveQuestion },
 } satisfies Product

@@ -1,4 +1,4 @@
-import { dissolveAgain } from './shared/settings'
+import { secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -24,5 +24,5 @@ export default {
   tabColor: '#DD1310',
   ownPage: { page: 'my/main', title: '我的' },
   sharesIntroduction: true,
-  teamSettings: { dissolveAgain },
+  teamSettings: { secondDissolveQuestion },
 } satisfies Product

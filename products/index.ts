@@ -22,7 +22,7 @@ export const offeredProducts = Object.values(products).filter(({ group }) => gro
 export const creationRefusal = (projectId: ProjectId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 
-export const productsByGroup = productGroups.map((name) => ({
+export const offeredProductsByGroup = productGroups.map((name) => ({
   name,
   products: Object.values(products).filter((product) => product.group === name),
 }))

@@ -1,4 +1,4 @@
-import { dissolveAgain } from './shared/settings'
+import { secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -27,6 +27,6 @@ export default {
   otherSettings: { ifEnableApproveDoc: 'N', ifEnableBranch: 'N', ifEnableVat: 'N' },
   teamSettings: {
     beforeBackup: [{ rows: [{ kind: 'printer' }] }],
-    dissolveAgain,
+    secondDissolveQuestion,
   },
 } satisfies Product

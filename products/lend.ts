@@ -1,4 +1,4 @@
-import { administratorSwitchFields, dissolveAgain } from './shared/settings'
+import { administratorSwitchFields, secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -49,6 +49,6 @@ export default {
         ],
       },
     ],
-    dissolveAgain,
+    secondDissolveQuestion,
   },
 } satisfies Product

@@ -19,5 +19,5 @@ export default {
   centreButton: { color: 'green', page: 'notice/edit', needs: 'supervisor' },
   ownPage: { page: 'my/main' },
   sharesIntroduction: true,
-  teamSettings: { note: '邀请成员加入,团队设置等', dissolveAgain: '团队解散后,将无法访问,请再次确定!' },
+  teamSettings: { note: '邀请成员加入,团队设置等', secondDissolveQuestion: '团队解散后,将无法访问,请再次确定!' },
 } satisfies Product

@@ -1,4 +1,4 @@
-import { dissolveAgain } from './shared/settings'
+import { secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -47,6 +47,6 @@ export default {
         ],
       },
     ],
-    dissolveAgain,
+    secondDissolveQuestion,
   },
 } satisfies Product

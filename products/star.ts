@@ -1,4 +1,4 @@
-import { dissolveAgain } from './shared/settings'
+import { secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -38,7 +38,7 @@ export default {
         ],
       },
     ],
-    dissolveAgain,
+    secondDissolveQuestion,
   },
   tour: [
     { page: 'home/main', leadsOn: '下面选择收花人', push: true },

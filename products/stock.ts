@@ -1,4 +1,4 @@
-import { administratorSwitchFields, dailyReportSwitch, dissolveAgain } from './shared/settings'
+import { administratorSwitchFields, dailyReportSwitch, secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -76,6 +76,6 @@ export default {
       { rows: [dailyReportSwitch('库存')] },
       { rows: [{ kind: 'printer' }] },
     ],
-    dissolveAgain,
+    secondDissolveQuestion,
   },
 } satisfies Product

@@ -67,7 +67,7 @@ interface MemberSettings {
   /** Rights of the higher role, as the page for changing roles describes them; "拥有所有数据权限" when left out. */
   seniorMay?: string
   /** Further rows on a member's page, each leading to a page that gets `teamId` and `userId`. */
-  rows?: readonly MemberRow[]
+  rows?: readonly MemberPageRow[]
   /** A link under the roster, with its full address. */
   help?: { text: string; address: string }
   /** Whether the member picker has a box "所有人" that returns "all" instead of every member's id. */
@@ -78,7 +78,7 @@ interface MemberSettings {
   flatReply?: boolean
 }
 
-export interface MemberRow {
+export interface MemberPageRow {
   label: string
   page: string
   /** Members on whose page the row appears. "ordinary" means members with the last role in `roles`. */
@@ -125,9 +125,11 @@ export interface Tab {
 export type Privilege = 'member' | 'supervisor' | { permit: string }
 
 /** Button in the middle of the tab bar. It opens a page, or a sheet of choices. */
-type CentreButton = { color: string; needs?: Privilege } & ({ page: string } | { choices: readonly CentreChoice[] })
+type CentreButton = { color: string; needs?: Privilege } & (
+  { page: string } | { choices: readonly CentreButtonChoice[] }
+)
 
-export interface CentreChoice {
+export interface CentreButtonChoice {
   /** Label; may contain a field of the team record: "新增{cusLabel}". */
   text: string
   page: string
@@ -144,7 +146,7 @@ interface TeamSettings {
   beforeBackup?: readonly SettingGroup[]
   afterBackup?: readonly SettingGroup[]
   /** The second question before a team is dissolved; without it one question is enough. */
-  dissolveAgain?: string
+  secondDissolveQuestion?: string
 }
 
 export interface SettingGroup {

@@ -1,4 +1,4 @@
-import { dailyReportSwitch, dissolveAgain } from './shared/settings'
+import { dailyReportSwitch, secondDissolveQuestion } from './shared/settings'
 import type { Product } from './types'
 
 export default {
@@ -127,7 +127,7 @@ export default {
       { rows: [dailyReportSwitch('收支')] },
       { rows: [{ kind: 'printer' }] },
     ],
-    dissolveAgain,
+    secondDissolveQuestion,
   },
   otherSettings: { stdFreight: '', notice: '' },
   tour: [

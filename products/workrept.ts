@@ -66,6 +66,6 @@ export default {
         ],
       },
     ],
-    dissolveAgain: '团队解散后,将无法访问,请再次确定!',
+    secondDissolveQuestion: '团队解散后,将无法访问,请再次确定!',
   },
 } satisfies Product

@@ -24,7 +24,7 @@ export interface StepApprover {
   stepName: string
 }
 
-export interface ChosenPeople {
+export interface ApproversAndCcers {
   approvers: StepApprover[]
   ccerIds: string[]
 }
@@ -32,7 +32,7 @@ export interface ChosenPeople {
 export const ruleOperators = ['包含', '等于', '大于', '小于', '介于'] as const
 
 /** Replaces the form's approvers for certain applicants, or for certain values of a field. */
-export interface ApprovalRule extends ChosenPeople {
+export interface ApprovalRule extends ApproversAndCcers {
   /** Id of the field that the rule looks at; "applyerId" if it looks at the applicant. */
   fieldId: string
   op: (typeof ruleOperators)[number]
@@ -44,10 +44,10 @@ export interface ApprovalRule extends ChosenPeople {
 
 /** Returns the approvers and copy recipients of the first rule that applies, else those of the form. */
 export function findApproversAndCcers(
-  { ruleList, ...defaults }: ChosenPeople & { ruleList: readonly ApprovalRule[] },
+  { ruleList, ...defaults }: ApproversAndCcers & { ruleList: readonly ApprovalRule[] },
   applicantId: string,
   values: Readonly<Record<string, string>>,
-): ChosenPeople {
+): ApproversAndCcers {
   const rule = ruleList.find((rule) => isMet(rule, rule.fieldId === 'applyerId' ? applicantId : values[rule.fieldId]))
   const { approvers, ccerIds } = rule ?? defaults
   return { approvers, ccerIds }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import {
   slotCodeAt,
-  toSlotRecords,
+  toClockingRecords,
   isInOrder,
-  minutesOf,
+  minuteOfDay,
   slotPlaceOf,
   slotCodes,
   requiredClockings,
@@ -19,7 +19,7 @@ function timesOf(written: string) {
   return { inTime, outTime: first, inTime2, outTime2: last }
 }
 const slots = (written: string) => requiredClockings(timesOf(written))
-const now = { day: '2024-03-06', minute: minutesOf('10:00') }
+const now = { day: '2024-03-06', minute: minuteOfDay('10:00') }
 
 /** Parses an application such as "事假 2024-03-05 am ~ 2024-03-06 pm". */
 function applied(written: string, hasOnlyTwoSlots: boolean, index: number): AttendanceApplication {
@@ -166,12 +166,12 @@ test.each<Case>([
   },
 ])('$it', ({ times = '09:00 18:00', then = times, clocks, recDate = '2024-03-05', isDayOff, isNewcomer, ...rest }) => {
   const formerSlots = slots(then)
-  const record = toSlotRecords({
+  const record = toClockingRecords({
     recDate,
     slots: slots(times),
     clocks: clocks.split(' ').flatMap((time, index) => {
       const { place, due } = formerSlots[index]!
-      return time === '-' ? [] : { place, due, minute: minutesOf(time) }
+      return time === '-' ? [] : { place, due, minute: minuteOfDay(time) }
     }),
     applications: (rest.applications ?? []).map((each, index) => applied(each, formerSlots.length === 2, index)),
     isDayOff: !!isDayOff,
@@ -194,8 +194,8 @@ test.each([
   { times: '无 无', day: '2024-01-01', at: '00:20', is: '2024-01-01 00:20' },
 ])('with $times, $day $at belongs to $is', ({ times, day, at, is }) => {
   const [isDay, isAt] = is.split(' ') as [string, string]
-  const moment = momentInWorkingDay(slots(times), { day, minute: minutesOf(at) })
-  expect(moment).toEqual({ day: isDay, minute: minutesOf(isAt) })
+  const moment = momentInWorkingDay(slots(times), { day, minute: minuteOfDay(at) })
+  expect(moment).toEqual({ day: isDay, minute: minuteOfDay(isAt) })
 })
 
 test.each([

@@ -46,13 +46,13 @@ export function requiredClockings({ inTime, outTime, inTime2, outTime2 }: Workin
   let last = 0
   return times.flatMap((time, place) => {
     if (!time) return []
-    const due = time === noFixedTime ? null : minutesOf(time)
+    const due = time === noFixedTime ? null : minuteOfDay(time)
     if (due !== null) last = due < last ? due + 1440 : due
     return { place, isIn: place % 2 === 0, due: due === null ? null : last }
   })
 }
 
-export function minutesOf(time: string) {
+export function minuteOfDay(time: string) {
   const [hours, minutes] = time.split(':').map(Number)
   return hours! * 60 + minutes!
 }
@@ -99,7 +99,7 @@ export const slotCodeAt = (place: number, hasOnlyTwoSlots: boolean): SlotCode =>
   hasOnlyTwoSlots ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
 
 /** A time at which a member clocked in or out. Comments call both a "clock". */
-export interface Clock {
+export interface ActualClocking {
   place: number
   minute: number
   /** Required time on that day. It is stored, so that new working hours make nobody late in hindsight. */
@@ -107,22 +107,22 @@ export interface Clock {
 }
 
 /** An approved application: for leave, overtime, work elsewhere, or a forgotten clock-in or clock-out ("补卡"). */
-export interface AttendanceApplication extends Span {
+export interface AttendanceApplication extends ApplicationSpan {
   bukaId: string
   bukaType: AttendanceApplicationType
 }
 
-export interface Span {
+export interface ApplicationSpan {
   startDate: string
   startPlace: number
   endDate: string
   endPlace: number
 }
 
-export interface Day {
+export interface MemberDay {
   recDate: string
   slots: readonly RequiredClocking[]
-  clocks: readonly Clock[]
+  clocks: readonly ActualClocking[]
   /** Later applications override earlier ones. */
   applications: readonly AttendanceApplication[]
   isDayOff: boolean
@@ -158,7 +158,7 @@ export interface ClockingRecord {
 /**
  * Returns a member's status for each clock-in and clock-out of one day. All lists, counts and rankings are based on it.
  */
-export function toSlotRecords(day: Day): ClockingRecord[] {
+export function toClockingRecords(day: MemberDay): ClockingRecord[] {
   // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
   // "补卡".
   const isLater = ({ bukaType }: AttendanceApplication) => Number(bukaType !== '补卡')
@@ -166,7 +166,7 @@ export function toSlotRecords(day: Day): ClockingRecord[] {
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
 }
 
-function slotRecord({ place, isIn, due }: RequiredClocking, day: Day): ClockingRecord {
+function slotRecord({ place, isIn, due }: RequiredClocking, day: MemberDay): ClockingRecord {
   const clock = day.clocks.find((each) => each.place === place)
   const minutesOff = clock && isJudged(isIn, day) ? countMinutesOff(clock, isIn) : 0
   const byClock = clock ? judge(isIn, minutesOff, day.isDayOff) : isMissing(due, day) ? '缺卡' : ''
@@ -186,10 +186,10 @@ function slotRecord({ place, isIn, due }: RequiredClocking, day: Day): ClockingR
 }
 
 /** Whether coming late or leaving early counts: not on days off, and nobody is late on the day on which they join. */
-const isJudged = (isIn: boolean, { isDayOff, isExpected }: Day) => !isDayOff && (isExpected || !isIn)
+const isJudged = (isIn: boolean, { isDayOff, isExpected }: MemberDay) => !isDayOff && (isExpected || !isIn)
 
 /** How many minutes somebody came late or left early. */
-const countMinutesOff = ({ minute, due }: Clock, isIn: boolean) =>
+const countMinutesOff = ({ minute, due }: ActualClocking, isIn: boolean) =>
   due === null ? 0 : Math.max(0, isIn ? minute - due : due - minute)
 
 function judge(isIn: boolean, minutesOff: number, isDayOff: boolean) {
@@ -198,7 +198,7 @@ function judge(isIn: boolean, minutesOff: number, isDayOff: boolean) {
 }
 
 /** A clock-in or clock-out is missing once its time has passed or, without a fixed time, once the day is over. */
-function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: Day) {
+function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: MemberDay) {
   if (isDayOff || !isExpected) return false
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
 }

@@ -27,9 +27,9 @@ export interface RenamedOptions {
 }
 
 /** Returns an option's current name. `renamed` begins with the earliest change. */
-export const newOptionName = (option: string, ofField: string, renamed: readonly RenamedOptions[]) =>
+export const newOptionName = (option: string, ofFieldId: string, renamed: readonly RenamedOptions[]) =>
   renamed
-    .filter(({ fieldId }) => fieldId === ofField)
+    .filter(({ fieldId }) => fieldId === ofFieldId)
     .reduce((name, { renamings }) => renamings.find(([former]) => former === name)?.[1] ?? name, option)
 
 export const withNewOptionNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { parseDecimal } from './decimals'
 import { findRenamings } from './definedFields'
 import { parseMoney } from './money'
-import { formatMoney, toNumber } from './numbers'
+import { formatMoney, numberOrZero } from './numbers'
 
 const digits = '1'.repeat(200_000)
 const accents = 'a' + '\u0300\u0316'.repeat(100_000)
@@ -11,7 +11,7 @@ const names = (first: string) => Array.from({ length: 20_000 }, (_, index) => fi
 test.each([
   ['digits that end with a letter', () => parseDecimal(digits + 'x')],
   ['an amount that ends with a letter', () => parseMoney(digits + 'x')],
-  ['accents in the wrong order', () => [parseDecimal(accents), parseMoney(accents), toNumber(accents)]],
+  ['accents in the wrong order', () => [parseDecimal(accents), parseMoney(accents), numberOrZero(accents)]],
   ['a number with 200,000 digits to format', () => formatMoney(digits)],
   ['a list whose names are all new', () => findRenamings(names('a'), names('b'))],
 ])('%s: a huge text or list takes less than five seconds', (_name, read) => {

@@ -1,11 +1,11 @@
-import type { MemberOf } from '../products/families'
+import type { ProductIdIn } from '../products/families'
 import type { Privilege } from '../products/types'
 import { add, multiply, round, type Decimal } from './decimals'
 
 export type Direction = 'in' | 'out'
 
 const permit = (permit: string): Privilege => ({ permit })
-type Rights<Act extends string> = Record<MemberOf<'goods'>, Record<Act, Privilege>>
+type Rights<Act extends string> = Record<ProductIdIn<'goods'>, Record<Act, Privilege>>
 
 /**
  * Who may add, edit, delete and pin goods, for each product. The right to edit goods includes their categories and
@@ -35,8 +35,7 @@ export const stockNoteTypes = {
 } as const satisfies Record<Direction, readonly string[]>
 
 /** Amount of a line of goods, calculated alike in the app and on the server. */
-export const lineAmount = (price: Decimal, qty: Decimal, discount: Decimal = '1') =>
-  round(multiply(price, qty, discount), 2)
+export const lineAmount = (price: Decimal, qty: Decimal) => round(multiply(price, qty), 2)
 
 /** Total quantity of a document's goods, rounded to two decimals after each line. */
 export const totalQuantity = (lines: readonly { qty: Decimal }[]) =>

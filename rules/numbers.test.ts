@@ -4,8 +4,8 @@ import {
   toFixedDecimals,
   formatFourDecimals,
   formatQuantity,
-  formatExactQuantity,
-  toNumber,
+  formatUpToFourDecimals,
+  numberOrZero,
 } from './numbers'
 
 test.each([
@@ -45,7 +45,7 @@ test.each([
   ['2.00010', '2.0001'],
   [1200, '1,200'],
   [0.00004, '0'],
-])('stock of %s shows %s', (value, shown) => expect(formatExactQuantity(value)).toBe(shown))
+])('stock of %s shows %s', (value, shown) => expect(formatUpToFourDecimals(value)).toBe(shown))
 
 test('formatFourDecimals shows four decimals, formatNumber as many as requested', () => {
   expect(formatFourDecimals('1234.56785')).toBe('1,234.5679')
@@ -61,4 +61,4 @@ test.each([
   [null, 0],
   [Infinity, 0],
   [0.1, 0.1],
-])('%s reads as %s', (text, number) => expect(toNumber(text)).toBe(number))
+])('%s reads as %s', (text, number) => expect(numberOrZero(text)).toBe(number))

@@ -5,7 +5,7 @@ export type NumberLike = string | number | null | undefined
 /** Shown for `undefined`, a number that hasn't loaded yet. */
 const unknown = '—'
 
-export function toNumber(value: NumberLike) {
+export function numberOrZero(value: NumberLike) {
   return typeof value === 'number' ? (Number.isFinite(value) ? value : 0) : Number(decimalText(value))
 }
 
@@ -23,7 +23,7 @@ export function formatFourDecimals(value: NumberLike) {
 export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
 
 /** At most four decimals, like stock in the database: 0.0045 */
-export const formatExactQuantity = (value: NumberLike) => withoutZeros(formatFourDecimals(value))
+export const formatUpToFourDecimals = (value: NumberLike) => withoutZeros(formatFourDecimals(value))
 
 const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')
 

@@ -15,7 +15,7 @@ export function priceLine({ qty, stdPrice, disRate }: Line) {
 }
 
 /** Freight, discount and payments of a sale: its amounts besides those of the lines. */
-export interface SaleMoney {
+export interface OtherSaleAmounts {
   freightAmt: Money
   disAmt: Money
   wxPayAmt: Money
@@ -24,7 +24,7 @@ export interface SaleMoney {
 }
 
 /** Adds up a sale: the lines, the amount to pay, and `arAmt`, which is still owed (negative if too much was paid). */
-export function addUpSale(lineAmounts: readonly Money[], otherAmounts: SaleMoney) {
+export function addUpSale(lineAmounts: readonly Money[], otherAmounts: OtherSaleAmounts) {
   const totalAmt = sum(lineAmounts)
   const saleAmt = subtract(add(totalAmt, otherAmounts.freightAmt), otherAmounts.disAmt)
   const arAmt = subtract(saleAmt, sum([otherAmounts.wxPayAmt, otherAmounts.lessChargeAmt, otherAmounts.recAmt]))

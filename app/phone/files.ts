@@ -41,9 +41,9 @@ export async function pickFiles(source: FileSource, multiple = false) {
  * Opens a file in the viewer for its type. Set `filingFile` for files of the product "filing": the server then logs who
  * opens them, and the phone app saves documents as `fileName` instead of the name in their address.
  */
-export async function openFile(given: string, filingFile?: { teamId: string; fileId: string; fileName: string }) {
+export async function openFile(fileUrl: string, filingFile?: { teamId: string; fileId: string; fileName: string }) {
   // Pages on https can't show files from http addresses.
-  const address = siteAddress.startsWith('https:') ? given.replace('http://', 'https://') : given
+  const address = siteAddress.startsWith('https:') ? fileUrl.replace('http://', 'https://') : fileUrl
   if (filingFile) {
     const { teamId, fileId } = filingFile
     requestUntyped('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)

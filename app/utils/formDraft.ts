@@ -15,7 +15,7 @@ interface Unanswered {
 type StoredDraft<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
 /** Opens the draft of a form: the device stores whatever the person types, until the form has been saved. */
-export function openDraft<Fields extends object>(name: string) {
+export function useFormDraft<Fields extends object>(name: string) {
   const teamId = useFrame().page.query.teamId ?? ''
   // Older versions of the app stored a `formId` among the fields of a draft: leave it out.
   const {

@@ -85,7 +85,10 @@ test.each([
 ])('merges a list of statuses, or disputes it, when two people %s', (_, mine, theirs, expected) => {
   const named = (statuses: string) => ({ statuses: statuses.split(',').map((status) => ({ status })) })
   const versions = { before: named('新到,完成'), mine: named(mine), theirs: named(theirs) }
-  const { joined, yielding, disputed } = joinChanges(versions, { entries: { statuses: 'status' }, named: ['statuses'] })
+  const { joined, yielding, disputed } = joinChanges(versions, {
+    entries: { statuses: 'status' },
+    identifiedByName: ['statuses'],
+  })
   const asked = { joined: versions.mine, yielding: versions.theirs, disputed: [['statuses']] }
   const agreed = expected && { joined: named(expected), yielding: named(expected), disputed: [] }
   expect({ joined, yielding, disputed }).toEqual(agreed ?? asked)

@@ -21,7 +21,7 @@ export interface JoinSettings<Fields> {
   /** Lists whose entries have ids, such as `{ lines: 'lineId' }`: they are merged entry by entry. */
   entries?: Partial<Record<keyof Fields, string>>
   /** Lists in `entries` whose id is a name that people can change, such as a status. */
-  named?: readonly (keyof Fields)[]
+  identifiedByName?: readonly (keyof Fields)[]
   /**
    * Groups of fields that depend on each other: if two people have changed different fields of a group, the form asks
    * whose version of the group to take. `['lines', 'qty', 'paid']`: `paid` depends on the `qty` of the entries in
@@ -61,7 +61,7 @@ const withoutZeros = (value: unknown) =>
  */
 export function joinChanges<Fields extends object>(
   { before, mine, theirs }: Versions<Fields>,
-  { entries = {}, named = [], together = [] }: JoinSettings<Fields> = {},
+  { entries = {}, identifiedByName = [], together = [] }: JoinSettings<Fields> = {},
 ) {
   const [joined, yielding] = [{ ...mine }, { ...mine }]
   const disputed: Name<Fields>[][] = []
@@ -75,7 +75,7 @@ export function joinChanges<Fields extends object>(
     const both =
       name === 'fieldData'
         ? joinOptions({ before, mine, theirs } as unknown as Versions<DefinedField>)
-        : joinWithin(versions, { idName: idNameOf(name), isNamed: named.includes(name) }, together)
+        : joinWithin(versions, { idName: idNameOf(name), isNamed: identifiedByName.includes(name) }, together)
     Object.assign(joined, both && { [name]: both.joined })
     Object.assign(yielding, { [name]: both ? both.yielding : theirs[name] })
     if (!both || both.isDisputed) disputed.push([name])

@@ -13,7 +13,7 @@ export interface Dispute {
 
 type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
 
-export interface MergeSettings<Fields> extends JoinSettings<Fields> {
+export interface FormMergeSettings<Fields> extends JoinSettings<Fields> {
   /** Names for fields without a label in the form. `DisputeSheet` shows them. */
   labels?: Partial<Record<keyof Fields, string>>
   /** Returns the text by which `DisputeSheet` shows an entry of a list. */
@@ -27,7 +27,7 @@ export interface MergeSettings<Fields> extends JoinSettings<Fields> {
 export async function joinOthersChanges<Fields extends object>(
   form: { dispute?: Dispute },
   content: FormContent<Fields>,
-  { labels = {}, entryText, ...settings }: MergeSettings<Fields>,
+  { labels = {}, entryText, ...settings }: FormMergeSettings<Fields>,
   loadAnew: (take: (reply: { obj: LoadedRecord<Fields> }) => void) => Promise<void>,
   busyText = '加载中...',
 ) {

@@ -1,7 +1,7 @@
 import type { Endpoint, Envelope } from '@/server/calls/endpoint'
 import type { EarlierSubmission } from '@/server/calls/refusal'
 import type { Api } from '@/.types/api'
-import type { Families, MemberOf } from '@/products/families'
+import type { Families, ProductIdIn } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { handleFailure } from '../shell/failures'
 import { isRefreshingQuietly, stack } from '../shell/stack'
@@ -18,7 +18,7 @@ type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? A
 type FamilyFolders<Product> = {
   [Family in keyof Families]: string extends Product
     ? `[${Family}]`
-    : Product extends MemberOf<Family>
+    : Product extends ProductIdIn<Family>
       ? `[${Family}]`
       : never
 }[keyof Families]

@@ -11,10 +11,10 @@ import { stack } from '../shell/stack'
 import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
 import { useFormContent, type LoadedRecord } from './formContent'
-import { storeDraftOnChange, openDraft } from './formDraft'
+import { storeDraftOnChange, useFormDraft } from './formDraft'
 import { formIds } from './formIds'
 import { useLostReplies, type LostReplySettings } from './lostReplies'
-import { joinOthersChanges, type Dispute, type MergeSettings } from './othersChanges'
+import { joinOthersChanges, type Dispute, type FormMergeSettings } from './othersChanges'
 import { useProposedNumbers } from './proposedNumbers'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
@@ -30,7 +30,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   /** Settings for a form that was changed after a save whose reply was lost. */
   afterLostReply?: LostReplySettings<Fields>
   /** How other people's changes to the record are merged into the form. */
-  merge?: MergeSettings<Fields>
+  merge?: FormMergeSettings<Fields>
   /**
    * Set for forms that decide on a record, such as shipping or approving it. If others have changed the record, the
    * person must see that and tap again. Other forms merge the changes and save without asking.
@@ -65,7 +65,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
 ) {
   type Name = keyof Fields & string
   const { page } = useFrame()
-  const draft = draftAs ? openDraft<Fields>(draftAs) : undefined
+  const draft = draftAs ? useFormDraft<Fields>(draftAs) : undefined
   if (draft?.isReady) load = undefined
   const content = useFormContent(blank, draft?.begun)
   const { record } = content

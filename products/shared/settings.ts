@@ -1,11 +1,11 @@
 import type { SwitchRow } from '../types'
 
 /** Switch for the daily report to all members. Any member may turn it on or off for the whole team. */
-export const dailyReportSwitch = (about: string, sentAs = 'ifEnable'): SwitchRow => ({
+export const dailyReportSwitch = (subject: string, sentAs = 'ifEnable'): SwitchRow => ({
   kind: 'switch',
-  label: `是否开启每日${about}报告`,
+  label: `是否开启每日${subject}报告`,
   note: '开启后,将收到推送消息',
-  tour: `选择是否开启每日${about}报告`,
+  tour: `选择是否开启每日${subject}报告`,
   flag: 'ifEnablePushDailyReport',
   turnedBy: 'everyone',
   paths: { update: 'updateIfEnablePushDailyReport', field: sentAs },
@@ -34,4 +34,4 @@ export const administratorSwitchFields = {
 } satisfies Partial<SwitchRow>
 
 /** Second question before a team is dissolved. Some products have their own text for it. */
-export const dissolveAgain = '解散团队后,该团队将无法访问,请再次确认？'
+export const secondDissolveQuestion = '解散团队后,该团队将无法访问,请再次确认？'

@@ -6,7 +6,7 @@ import type { YesNo } from '../database/columns'
 import * as fields from '../calls/fields'
 import { administrator, anyMember } from '../calls/guards'
 import { refuse } from '../calls/refusal'
-import { wholeTeamId, switchDailyReports } from '../domain/dailyReports'
+import { wholeTeamUserId, switchDailyReports } from '../domain/dailyReports'
 import { team as teams } from '../tables/teams'
 
 /**
@@ -42,7 +42,7 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
       .returning({ teamId: teams.teamId })
     if (!written.length) refuse(needs!.message)
     const { ifEnablePushDailyReport: isReported } = changed
-    if (isReported) await switchDailyReports(db, team.teamId, wholeTeamId, isReported as YesNo)
+    if (isReported) await switchDailyReports(db, team.teamId, wholeTeamUserId, isReported as YesNo)
     return changed
   })
 }

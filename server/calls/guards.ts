@@ -8,7 +8,7 @@ import { id, ids, text } from './fields'
 import { permitsOf } from './permits'
 import { preparedQuery } from './prepared'
 import { Refusal, refuseGone, refuseAccess } from './refusal'
-import { mayReach, demoAccountRefusal } from './samplePeople'
+import { isWithinDemoLimits, demoAccountRefusal } from './samplePeople'
 import { settings } from '../settings'
 import { team as teams, teamMember } from '../tables/teams'
 
@@ -33,14 +33,14 @@ export const signedIn: Guard<{}, { userId: string }> = {
   admit: async (_db, call) => ({ userId: call.userId! }),
 }
 
-export const isStaff = (userId: string) => settings.staffUserIds.includes(userId)
+export const isServerStaff = (userId: string) => settings.staffUserIds.includes(userId)
 
 /** The people who run this server. */
-export const staff: Guard<{}, { userId: string }> = {
+export const serverStaff: Guard<{}, { userId: string }> = {
   who: 'staff of this server',
   fields: {},
   async admit(_db, call) {
-    if (!isStaff(call.userId!)) refuseAccess()
+    if (!isServerStaff(call.userId!)) refuseAccess()
     return { userId: call.userId! }
   },
 }
@@ -238,7 +238,7 @@ async function admitMember(db: Database, call: Call, teamId: string, allows: All
 
 const membershipOf = preparedQuery((db) =>
   db
-    .select({ team: teams, member: teamMember, mayReach: mayReach(sql.placeholder('userId'), teams.adminId) })
+    .select({ team: teams, member: teamMember, mayReach: isWithinDemoLimits(sql.placeholder('userId'), teams.adminId) })
     .from(teams)
     .leftJoin(teamMember, and(eq(teamMember.teamId, teams.teamId), eq(teamMember.userId, sql.placeholder('userId'))))
     .where(eq(teams.teamId, sql.placeholder('teamId')))

@@ -46,9 +46,13 @@ export async function withoutOutdatedCheck(db: Database, write: () => Promise<un
  * Rethrows an endpoint's refusal, such as "already paid". If others have changed the record since the caller loaded it,
  * the refusal also makes the page reload it.
  */
-export async function refuseOrReportOutdated(db: Database, held: readonly SQL[], error: unknown): Promise<never> {
+export async function refuseOrReportOutdated(
+  db: Database,
+  emptyUpdates: readonly SQL[],
+  error: unknown,
+): Promise<never> {
   if (error instanceof Refusal && !error.about.isGone) {
-    for (const write of held) await db.execute(write).catch((cause) => rethrowAsOutdated(cause, error.message))
+    for (const write of emptyUpdates) await db.execute(write).catch((cause) => rethrowAsOutdated(cause, error.message))
   }
   throw error
 }
@@ -57,8 +61,8 @@ export async function refuseOrReportOutdated(db: Database, held: readonly SQL[],
  * Turns the database's error for an outdated row into a refusal, which makes the page reload the record. Rethrows any
  * other error.
  */
-export function rethrowAsOutdated(error: unknown, reason = ''): never {
+export function rethrowAsOutdated(error: unknown, message = ''): never {
   const { code } = ((error as Error).cause ?? error) as { code?: string }
   if (code !== outdatedCode) throw error
-  throw new Refusal('error', reason || '内容刚刚被修改过，请看过现在的内容后再操作', { isOutdated: true })
+  throw new Refusal('error', message || '内容刚刚被修改过，请看过现在的内容后再操作', { isOutdated: true })
 }

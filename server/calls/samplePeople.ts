@@ -14,7 +14,7 @@ export const isSamplePerson = (userId: SQLWrapper) =>
  * SQL condition: a team is open to this person. Sample people only reach teams whose administrator is a sample person
  * too, or every visitor would read what a real company writes.
  */
-export const mayReach = (userId: SQLWrapper, ownerId: SQLWrapper) =>
+export const isWithinDemoLimits = (userId: SQLWrapper, ownerId: SQLWrapper) =>
   sql<boolean>`${or(not(isSamplePerson(userId)), isSamplePerson(ownerId))}`
 
 export const demoAccountRefusal = '演示帐号只能用于示例公司，请用微信登录'

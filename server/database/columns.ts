@@ -60,7 +60,7 @@ export const formattedText = customType<{ data: string; driverData: string }>({
 
 /** "2026-01-31 09:30:00" in the server's time zone, as in requests and replies. */
 export const dateTime = () => timestamp({ mode: 'string', precision: 0 })
-export const writtenAt = () =>
+export const insertTime = () =>
   dateTime()
     .notNull()
     .default(sql`date_trunc('second', localtimestamp)`)

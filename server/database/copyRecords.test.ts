@@ -12,7 +12,7 @@ import { signingSecret } from '../secret'
 import { settings } from '../settings'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { copyAllRecords } from './copyRecords'
-import { recount } from './keptTotals'
+import { recountTotals } from './keptTotals'
 import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()
@@ -62,7 +62,7 @@ test('copying to another database and back changes no record, and a server works
     body: JSON.stringify({ teamId, acName: '新账户' }),
   })
   expect(await response.json()).toMatchObject({ state: 'success' })
-  expect(await recount(back.db)).toEqual([])
+  expect(await recountTotals(back.db)).toEqual([])
 })
 
 test('opening a folder without records fails, and creates nothing there', async () => {

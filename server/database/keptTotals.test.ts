@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { previousDay, monthStart, today } from '../../rules/dates'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
-import { recount } from './keptTotals'
+import { recountTotals } from './keptTotals'
 import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()
@@ -127,7 +127,7 @@ test('whatever people do at the same time, all totals equal a count from the doc
   selling.push(...['sendBack', 'claim'].map((what) => () => callFor('/crm/cus', what, aboutCustomers())))
 
   const differences: object[] = []
-  const compare = async () => void differences.push(...(await recount(testServer.db)))
+  const compare = async () => void differences.push(...(await recountTotals(testServer.db)))
   const lastSteps = ['/vip/sale/delete', '/vip/sd/delete', '/lend/lend/still', '/lend/lend/delete']
   lastSteps.push('/cash/rec/update', '/cash/rec/delete', '/acct/voucher/update', '/acct/voucher/delete')
   lastSteps.push('/crm/cus/claim', '/crm/cus/delete', '/crm/act/delete', '/crm/bizrecord/delete')
@@ -148,10 +148,10 @@ test('a recount reports wrong totals and corrects them', async () => {
   const rows = await run('select * from stock_total order by prod_id limit 1')
   const { prod_id } = rows[0]!
   await run(`update stock_total set in_qty = in_qty + 0.5 where prod_id = ${prod_id}`)
-  expect(await recount(testServer.db)).toMatchObject([
+  expect(await recountTotals(testServer.db)).toMatchObject([
     { total: 'stock_total', prod_id: `${prod_id}`, in_qty: '-0.5000' },
   ])
   await run(`delete from stock_total where prod_id = ${prod_id}`)
-  expect(await recount(testServer.db)).toHaveLength(1)
+  expect(await recountTotals(testServer.db)).toHaveLength(1)
   expect(await run(`select * from stock_total where prod_id = ${prod_id}`)).toEqual(rows)
 })

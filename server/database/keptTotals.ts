@@ -75,7 +75,7 @@ const keptTotals = [
 type Difference = Record<string, string> & { total: string }
 
 /** Recomputes all totals and corrects wrong ones. Returns by how much each was wrong. */
-export async function recount(db: Database) {
+export async function recountTotals(db: Database) {
   const differences: Difference[] = []
   for (const { table, keys, sums, counted, follows = sql`` } of keptTotals) {
     const total = sql.identifier(table)

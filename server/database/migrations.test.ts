@@ -8,7 +8,7 @@ import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { storedFile } from '../tables/files'
 import { openTestServer } from '../testing/server'
-import { recount } from './keptTotals'
+import { recountTotals } from './keptTotals'
 import { migrate } from './migrations'
 import { rowsOf } from './rowsOf'
 
@@ -39,7 +39,7 @@ test('a total that a migration adds includes the existing documents', async () =
   const kept = readFileSync('server/migrations/0001_kept_totals.sql', 'utf8').split('--> statement-breakpoint')
   write({ 3: kept.find((statement) => statement.includes("CALL keep_total('cash_total'"))! })
   await migrate(db, folder)
-  expect(await recount(db)).toEqual([])
+  expect(await recountTotals(db)).toEqual([])
 })
 
 test('files that existing rows name are counted when their table gets its trigger, and stay available', async () => {
@@ -47,7 +47,7 @@ test('files that existing rows name are counted when their table gets its trigge
   expect(rows.length).toBeGreaterThan(0)
   await db.execute(sql`drop trigger count_file_names on ${cashRecord}`)
   await migrate(db)
-  expect(await recount(db)).toEqual([])
+  expect(await recountTotals(db)).toEqual([])
   expect(await db.$count(storedFile, isNotNull(storedFile.droppedAt))).toBe(0)
 })
 
@@ -57,7 +57,7 @@ test('a recount stops serving files that no row names any more, but not new ones
     { ...file, fileId: 'let go', timesNamed: 1 },
     { ...file, fileId: 'just uploaded' },
   ])
-  await recount(db)
+  await recountTotals(db)
   const closed = await db.select().from(storedFile).where(isNotNull(storedFile.droppedAt))
   expect(closed.map(({ fileId }) => fileId)).toEqual(['let go'])
 })

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from './handle'
 import { inTransaction } from './inTransaction'
-import { recount } from './keptTotals'
+import { recountTotals } from './keptTotals'
 import { createFileTriggers } from './namedFiles'
 import { createOutdatedTriggers } from './outdated'
 import { rowsOf } from './rowsOf'
@@ -35,5 +35,5 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
     await createOutdatedTriggers(db)
     // A new or redefined total doesn't include the existing documents yet.
     const hasNewTotals = missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))
-    if ((await createFileTriggers(db)) || hasNewTotals) await recount(db)
+    if ((await createFileTriggers(db)) || hasNewTotals) await recountTotals(db)
   })

@@ -1,11 +1,11 @@
 import { exitWithReason } from '../exitWithReason'
 import { settings } from '../settings'
-import { recount } from './keptTotals'
+import { recountTotals } from './keptTotals'
 import { openForScript } from './openForScript'
 
 const { databaseUrl: url, dataFolder: folder } = settings
 const { db, close } = await openForScript({ url, folder, mayBegin: false }).catch(exitWithReason)
-const differences = await recount(db)
+const differences = await recountTotals(db)
 await close()
 if (differences.length) {
   console.table(differences)

@@ -8,10 +8,10 @@ import { decide, forwardStep, saveOrSubmitFlow, recallFlow } from '../domain/flo
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
 import { backdateApproval, dateAgo } from './shared/dates'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleApplication {
-  who: SamplePerson
+  who: SamplePersonKey
   formName: string
   daysAgo: number
   subject: string
@@ -20,7 +20,7 @@ interface SampleApplication {
   rows?: Record<string, string>[]
   isDraft?: true
   /** What the approvers did with the application, in order. */
-  steps?: { who: SamplePerson; action: Decision | 'recall' | { forwardTo: SamplePerson }; remark?: string }[]
+  steps?: { who: SamplePersonKey; action: Decision | 'recall' | { forwardTo: SamplePersonKey }; remark?: string }[]
 }
 
 /** Adds approvers to the bakery's forms, and applications in every state. */
@@ -136,7 +136,7 @@ async function addApplications(
   people: SampleUserIds,
   applications: readonly SampleApplication[],
 ) {
-  const memberOf = async (who: SamplePerson) => (await findTeamAndMember(db, teamId, people[who])) as Membership
+  const memberOf = async (who: SamplePersonKey) => (await findTeamAndMember(db, teamId, people[who])) as Membership
   for (const { who, formName, daysAgo, subject, main, rows = [], steps = [], isDraft } of applications) {
     const isNamed = and(eq(apprForm.teamId, teamId), eq(apprForm.formName, formName))
     const [form] = await db.select().from(apprForm).where(isNamed)

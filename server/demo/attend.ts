@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { minutesOf, timeOf, type AttendanceApplicationType } from '../../rules/attend'
+import { minuteOfDay, timeOf, type AttendanceApplicationType } from '../../rules/attend'
 import { addDays, datesBetween, today } from '../../rules/dates'
 import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
@@ -10,14 +10,14 @@ import { changeSettings } from '../domain/teamRecord'
 import { attendBuka, attendClock } from '../tables/attend'
 import { teamMember } from '../tables/teams'
 import { backdateApproval } from './shared/dates'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 import { addSampleVisits } from './shared/signIns'
 
 const times = { inTime: '09:00', outTime: '18:00', inTime2: '', outTime2: '' }
-const staff: readonly SamplePerson[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
+const staff: readonly SamplePersonKey[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
 
 interface SampleApplication {
-  who: SamplePerson
+  who: SamplePersonKey
   bukaType: AttendanceApplicationType
   /** Day of the leave, overtime or the like, as a number of working days ago: -1 is the next working day. */
   workdaysAgo: number
@@ -26,7 +26,7 @@ interface SampleApplication {
   /** Time of clocking out on that day; left out if the person didn't. */
   left?: string
   remark: string
-  approver: SamplePerson
+  approver: SamplePersonKey
 }
 
 /** Leave, overtime and the like. Applications for future days are still undecided. */
@@ -54,7 +54,7 @@ const applications: readonly SampleApplication[] = [
  * visitors can try it.
  */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  const membershipOf = async (who: SamplePerson) => (await findTeamAndMember(db, teamId, people[who])) as Membership
+  const membershipOf = async (who: SamplePersonKey) => (await findTeamAndMember(db, teamId, people[who])) as Membership
   const first = addDays(today(), -50)
   await changeSettings(db, { teamId }, times)
   const joinedAt = `${addDays(first, -1)} 09:00:00`
@@ -103,9 +103,9 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
 }
 
 /** Returns when a person clocked in and out on a day: mostly on time. */
-function clocksOf(who: SamplePerson, index: number, workdaysAgo: number) {
+function clocksOf(who: SamplePersonKey, index: number, workdaysAgo: number) {
   const person = staff.indexOf(who)
-  const [comes, leaves] = [minutesOf(times.inTime), minutesOf(times.outTime)]
+  const [comes, leaves] = [minuteOfDay(times.inTime), minuteOfDay(times.outTime)]
   const isLate = (index * 5 + person * 3) % 13 === 0
   const isEarly = (index * 3 + person * 4) % 29 === 0
   const came = comes + (isLate ? 3 + (index % 17) : -2 - ((index * 7 + person * 5) % 23))
@@ -119,6 +119,6 @@ function clocksOf(who: SamplePerson, index: number, workdaysAgo: number) {
     { place: 0, minute: came, due: comes },
     ...(hasForgotten
       ? []
-      : [{ place: 3, minute: application?.left ? minutesOf(application.left) : left, due: leaves }]),
+      : [{ place: 3, minute: application?.left ? minuteOfDay(application.left) : left, due: leaves }]),
   ]
 }

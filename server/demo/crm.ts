@@ -21,7 +21,7 @@ import {
 import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
 import { dateAgo } from './shared/dates'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 import { addSampleVisits } from './shared/signIns'
 
 /** Adds the bakery's customers and leads, with visits, opportunities and sales. */
@@ -74,7 +74,7 @@ async function addWords(db: Database, teamId: string) {
 interface SampleRecord {
   cusName: string
   /** The salesperson; left out if the record is in the public pool. */
-  who?: SamplePerson
+  who?: SamplePersonKey
   daysAgo: number
   /** Number of days since the record got its status, if that was later than its creation. */
   statusDaysAgo?: number
@@ -228,7 +228,7 @@ async function addContacts(db: Database, teamId: string, people: SampleUserIds, 
 
 const at = (daysAgo: number, time: string) => `${dateAgo(daysAgo)} ${time}`
 
-type Visit = [daysAgo: number, who: SamplePerson, cusName: string, actType: ActType, detail: string]
+type Visit = [daysAgo: number, who: SamplePersonKey, cusName: string, actType: ActType, detail: string]
 
 const acts: Visit[] = [
   [0, 'sun', '拾光民宿', '拜访', '看了早餐区，想要每天20份可颂，周末加倍。约好送样品。'],
@@ -250,7 +250,7 @@ const acts: Visit[] = [
 async function addOpportunitiesAndActs(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
   const oppt = (
     cusName: string,
-    who: SamplePerson,
+    who: SamplePersonKey,
     values: Omit<typeof crmOppt.$inferInsert, 'teamId' | 'cusId' | 'ownerId'>,
   ) => ({ teamId, cusId: cusIds[cusName]!, ownerId: people[who], ...values })
   const [weekly] = await db
@@ -300,7 +300,7 @@ const offered = [
 /** Quantities by index in `offered`. */
 type Sold = Record<number, string>
 
-const deals: [daysAgo: number, who: SamplePerson, cusName: string, detail: string, sold: Sold][] = [
+const deals: [daysAgo: number, who: SamplePersonKey, cusName: string, detail: string, sold: Sold][] = [
   [0, 'sun', '云栖咖啡', '本周日供面包', { 1: '210' }],
   [2, 'zhou', '远山设计事务所', '搬家庆祝', { 0: '25', 2: '1' }],
   [7, 'sun', '云栖咖啡', '上周日供面包', { 1: '200' }],
@@ -329,7 +329,7 @@ async function addDeals(db: Database, teamId: string, people: SampleUserIds, cus
 }
 
 async function addReminders(db: Database, teamId: string, people: SampleUserIds, cusIds: CusIds) {
-  const remind = (who: SamplePerson, cusName: string, remindDate: string, detail: string) => ({
+  const remind = (who: SamplePersonKey, cusName: string, remindDate: string, detail: string) => ({
     ...{ teamId, userId: people[who], docType: 'cus' as const, docId: cusIds[cusName], subject: cusName },
     ...{ remindDate, detail },
     ifNoticed: sql`case when ${remindDate}::timestamp < localtimestamp then 'Y' else 'N' end`,

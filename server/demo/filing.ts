@@ -5,17 +5,17 @@ import { usesDiskStorage, storeFile } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 type Content = string | { picture: string }
 
 interface SampleRoot {
   name: string
-  owner: SamplePerson
+  owner: SamplePersonKey
   daysAgo: number
   /** Members who may read the folder; a personal folder has none. */
-  readers?: SamplePerson[] | 'all'
-  editors?: SamplePerson[] | 'all'
+  readers?: SamplePersonKey[] | 'all'
+  editors?: SamplePersonKey[] | 'all'
   files: Record<string, Content>
   folders?: Record<string, Record<string, Content>>
 }
@@ -77,7 +77,7 @@ const roots: SampleRoot[] = [
 
 /** Adds folders that all can read, one to which all can only upload, and personal ones. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  const granted = (who: SamplePerson[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
+  const granted = (who: SamplePersonKey[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
   for (const { name, owner, daysAgo, readers, editors, files, folders = {} } of roots) {
     const creatorId = people[owner]
     const createDate = sql`localtimestamp - ${daysAgo} * interval '1 day'`

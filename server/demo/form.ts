@@ -7,14 +7,14 @@ import { formTemplates } from '../domain/form/templates'
 import { account } from '../tables/people'
 import { customForm, formRecord } from '../tables/form'
 import { dateAgo } from './shared/dates'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleForm {
   /** Name of the template that the form is made from. */
   template: string
   values: Partial<typeof customForm.$inferInsert>
   /** Submitted records, the latest last. `values` follows the form's fields, but leaves out those with a formula. */
-  records: { who: SamplePerson; daysAgo: number; recStatus?: string; values: readonly string[] }[]
+  records: { who: SamplePersonKey; daysAgo: number; recStatus?: string; values: readonly string[] }[]
 }
 
 /** Adds forms for orders, repairs and a baking class, with records of members and customers. */

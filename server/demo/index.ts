@@ -9,7 +9,7 @@ import { findOrCreateByWeChat } from '../domain/people'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { company, teamMember } from '../tables/teams'
-import { samplePeople, type SampleUserIds, type SamplePerson } from './shared/people'
+import { samplePeople, type SampleUserIds, type SamplePersonKey } from './shared/people'
 
 type AddSampleRecords = (db: Database, teamId: string, people: SampleUserIds) => Promise<unknown>
 const files = import.meta.glob<AddSampleRecords>(['./*.ts', '!./index.ts'], {
@@ -31,7 +31,7 @@ const justBegun = ['cash', 'proj'] as const
 /** Products in which the accountant has the same role as the supervisor. */
 const ofFinance = ['cash', 'salary']
 
-const colleagues: SamplePerson[] = ['zhao', 'sun', 'zhou', 'wu']
+const colleagues: SamplePersonKey[] = ['zhao', 'sun', 'zhou', 'wu']
 
 type Company = typeof company.$inferSelect
 

@@ -1,11 +1,11 @@
 import { and, asc, eq, sql } from 'drizzle-orm'
 import type { Database } from '../database'
-import { replaceLevels, saveQuotations, saveSales } from '../domain/jxc/exchange'
+import { replaceCustomerLevels, saveQuotations, saveSales } from '../domain/jxc/exchange'
 import { changeSettings } from '../domain/teamRecord'
 import { comment } from '../tables/comments'
 import { inventoryCustomer, inventoryLevel, quotation } from '../tables/jxc'
 import { dateAgo } from './shared/dates'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 type Goods = [prodName: string, prodSpec: string, unit: string, taxPrice: string]
 const goods = {
@@ -19,7 +19,7 @@ const goods = {
 interface Quote {
   daysAgo: number
   cusNo: string
-  who: SamplePerson
+  who: SamplePersonKey
   lines: readonly [goods: keyof typeof goods, qty: string, remark?: string][]
   remark?: string
   ifApprove?: 'Y'
@@ -66,7 +66,7 @@ const quotes: readonly Quote[] = [
  */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { ifEnableApproveDoc: 'Y', ifEnableBranch: 'Y', ifEnableVat: 'Y' })
-  await replaceLevels(db, teamId, ['批发', '零售'])
+  await replaceCustomerLevels(db, teamId, ['批发', '零售'])
   const levels = await db
     .select()
     .from(inventoryLevel)

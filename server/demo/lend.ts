@@ -4,10 +4,10 @@ import { nextDocumentNumber } from '../domain/numbering'
 import { lend, lendLine } from '../tables/lend'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleStockNotes } from './shared/goods'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleRequest {
-  who: SamplePerson
+  who: SamplePersonKey
   daysAgo: number
   status: LendStatus
   /** Number of days since the goods were due; left out if they needn't be returned. */

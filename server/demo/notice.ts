@@ -3,18 +3,18 @@ import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { dictionaryEntry } from '../tables/dictionary'
 import { notice, noticeReading } from '../tables/notice'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleNotice {
   subject: string
   noticeType: string
   daysAgo: number
   detail: string
-  readBy: SamplePerson[]
+  readBy: SamplePersonKey[]
   /** Recipients; everybody if left out. */
-  readers?: SamplePerson[]
+  readers?: SamplePersonKey[]
   ifTop?: 'Y'
-  comments?: [SamplePerson, string][]
+  comments?: [SamplePersonKey, string][]
 }
 
 const notices: SampleNotice[] = [

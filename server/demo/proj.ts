@@ -2,25 +2,25 @@ import { addDays, today } from '../../rules/dates'
 import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { project, projectBill, projectDivision, projectTask } from '../tables/proj'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleTask {
   name: string
-  owner: SamplePerson
-  members?: SamplePerson[]
+  owner: SamplePersonKey
+  members?: SamplePersonKey[]
   /** Due date, like `finished` as a number of days from today: -1 is yesterday. */
   due?: number
   finished?: number
   isUrgent?: boolean
   bills?: string[]
-  comment?: [SamplePerson, string]
+  comment?: [SamplePersonKey, string]
 }
 
 interface SampleProject {
   name: string
   detail: string
-  owner: SamplePerson
-  members: SamplePerson[]
+  owner: SamplePersonKey
+  members: SamplePersonKey[]
   is?: Partial<typeof project.$inferInsert>
   board: Record<string, SampleTask[]>
 }
@@ -91,7 +91,7 @@ const projects: SampleProject[] = [
 
 /** Adds a project in progress, a small one, a private one and a template. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  const idsOf = (names: SamplePerson[] = []) => names.map((name) => people[name])
+  const idsOf = (names: SamplePersonKey[] = []) => names.map((name) => people[name])
   for (const { name, detail, owner, members, is, board } of projects) {
     const [{ projectId }] = (await db
       .insert(project)

@@ -3,16 +3,16 @@ import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { comment, like } from '../tables/comments'
 import { flower } from '../tables/star'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleFlower {
   daysAgo: number
-  from: SamplePerson
-  to: SamplePerson
+  from: SamplePersonKey
+  to: SamplePersonKey
   reason: string
   isAnonymous?: boolean
-  likedBy?: SamplePerson[]
-  comments?: [SamplePerson, string][]
+  likedBy?: SamplePersonKey[]
+  comments?: [SamplePersonKey, string][]
 }
 
 /** Flowers with which members have thanked each other in the last half year. */

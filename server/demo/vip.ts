@@ -11,7 +11,7 @@ import { goods } from '../tables/goods'
 import { customer, customerLevel, sale } from '../tables/vip'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleStockNotes, type SampleStockNote } from './shared/goods'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 /** Goods of the bakery's shop. Other lists name them by their index in this one. */
 const sold = {
@@ -51,7 +51,7 @@ const levels = [
 ]
 
 /** Members of the shop. Other lists name them by their index in this one. */
-const regulars: { cusName: string; mobile: string; level?: number; sales: SamplePerson }[] = [
+const regulars: { cusName: string; mobile: string; level?: number; sales: SamplePersonKey }[] = [
   { cusName: '陈谷雨', mobile: '13700000001', level: 0, sales: 'zhao' },
   { cusName: '许小雪', mobile: '13700000002', level: 1, sales: 'sun' },
   { cusName: '何秋分', mobile: '13700000003', level: 1, sales: 'sun' },

@@ -6,7 +6,7 @@ import { randomSecretId } from '../randomIds'
 import { changeSettings } from '../domain/teamRecord'
 import { comment, like } from '../tables/comments'
 import { workReport, workReportItem } from '../tables/workrept'
-import type { SampleUserIds, SamplePerson } from './shared/people'
+import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 /** Daily reports, with sales and number of customers. Each person's texts are used in turn. */
 const days = {
@@ -28,9 +28,9 @@ const days = {
     ['上午门店收银，下午给三家咖啡馆送货。有一家想改成每天八点前送到。', 2150, 46],
     ['整理会员电话，回访了十位老顾客，两位订了节日礼盒。', 1970, 33],
   ],
-} satisfies Partial<Record<SamplePerson, [detail: string, sales: number, customers: number][]>>
+} satisfies Partial<Record<SamplePersonKey, [detail: string, sales: number, customers: number][]>>
 
-const longer: [SamplePerson, ReportType, daysAgo: number, detail: string][] = [
+const longer: [SamplePersonKey, ReportType, daysAgo: number, detail: string][] = [
   ['zhao', '周报', 7, '本周营业额比上周多一成，主要来自下午茶套餐。\n下周重点：节日礼盒的包装和预订。'],
   ['sun', '周报', 7, '学会了三种新裱花，蛋糕订单没有返工。'],
   ['zhao', '月报', 31, '门店运转平稳，原料成本下降。需要再招一名周末兼职。'],
@@ -44,7 +44,13 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     .values(['营业额', '顾客数'].map((fieldName, position) => ({ teamId, fieldName, position })))
     .returning()
 
-  const write = (who: SamplePerson, reptType: ReportType, daysAgo: number, detail: string, values: number[] = []) => ({
+  const write = (
+    who: SamplePersonKey,
+    reptType: ReportType,
+    daysAgo: number,
+    detail: string,
+    values: number[] = [],
+  ) => ({
     ...{ teamId, reptType, detail, creatorId: people[who], guid: randomSecretId() },
     ...reportPeriod(reptType, addDays(today(), -daysAgo)),
     dataList: values.map((value, index) => ({ fieldId: items[index]!.fieldId, value: String(value) })),

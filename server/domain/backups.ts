@@ -12,7 +12,7 @@ import { randomSecretId } from '../randomIds'
 import { settings } from '../settings'
 import { rowsOf } from '../database/rowsOf'
 import { teamTables } from '../database/teamTables'
-import { withoutPersonalFiles } from './filing/folders'
+import { isOutsidePersonalFolders } from './filing/folders'
 
 const folderOf = (teamId: string) => join(settings.dataFolder, 'backups', teamId)
 
@@ -81,7 +81,7 @@ async function* archiveOf(inDatabase: InDatabase, teamId: string) {
   for (const { table, teamId: ofTeam } of teamTables) {
     const file = new ZipDeflate(`${getTableName(table)}.csv`)
     zip.add(file)
-    for await (const lines of csvOf(inDatabase, table, and(eq(ofTeam, teamId), withoutPersonalFiles(table))!)) {
+    for await (const lines of csvOf(inDatabase, table, and(eq(ofTeam, teamId), isOutsidePersonalFolders(table))!)) {
       const bytes = Buffer.from(lines)
       for (let index = 0; index < bytes.length; index += bytesAtOnce) {
         file.push(bytes.subarray(index, index + bytesAtOnce))

@@ -27,7 +27,7 @@ export const commentBytes = (detail: SQLWrapper) => sql`octet_length(${detail}) 
 const maxLookedAt = 20_000
 
 /** For endpoints that return the comments on one document: `beforeReplyId` asks for those older than this comment. */
-export const olderComments = { beforeReplyId: fields.optionalId }
+export const commentPaging = { beforeReplyId: fields.optionalId }
 
 /** SQL for a comment's text, shortened to 200 characters once `maxReturnedCommentBytes` are used up (`isFull`). */
 export const shortenedIf = (isFull: SQL, detail: SQLWrapper) =>

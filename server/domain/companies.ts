@@ -1,7 +1,7 @@
 import { and, eq, exists, or, sql } from 'drizzle-orm'
 import type { Database } from '../database'
 import { preparedQuery } from '../calls/prepared'
-import { mayReach } from '../calls/samplePeople'
+import { isWithinDemoLimits } from '../calls/samplePeople'
 import { company, team, teamMember } from '../tables/teams'
 
 /** The companies that the person owns, and those with a team that the person is a member of. */
@@ -25,7 +25,7 @@ const companiesOfPerson = preparedQuery((db) =>
                 eq(team.ifValue, 'Y'),
                 eq(teamMember.userId, sql.placeholder('userId')),
                 eq(teamMember.ifValue, 'Y'),
-                mayReach(teamMember.userId, team.adminId),
+                isWithinDemoLimits(teamMember.userId, team.adminId),
               ),
             ),
         ),

@@ -16,7 +16,7 @@ import { logFailure } from '../log'
 type Reader = typeof reportReader.$inferSelect
 
 /** In place of a member's `userId`, this means that the whole team gets the daily report. */
-export const wholeTeamId = '0'
+export const wholeTeamUserId = '0'
 
 /**
  * Switches daily reports on or off. Reports contain only what is entered after they were switched on; switching them on
@@ -78,11 +78,11 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
 async function prepare(db: Database, team: Team, { userId }: Reader, entered: EntryPeriod) {
   const { teamId, teamName, projectId } = team
   const { dailyReport, subscribedReport } = productWork[projectId]!
-  const isReader = and(isInTeam(teamId), userId === wholeTeamId ? undefined : eq(teamMember.userId, userId))
+  const isReader = and(isInTeam(teamId), userId === wholeTeamUserId ? undefined : eq(teamMember.userId, userId))
   const members = team.ifValue === 'Y' ? await db.select().from(teamMember).where(isReader) : []
   if (!members.length) return
   const report =
-    userId === wholeTeamId
+    userId === wholeTeamUserId
       ? await dailyReport?.(db, team, entered)
       : await subscribedReport?.(db, { team, member: members[0]! }, entered)
   if (!report) return

@@ -36,7 +36,7 @@ export function withId<Field extends DefinedField>(field: Field): Field {
   return { ...field, fieldId: field.fieldId || randomSecretId() }
 }
 
-export const fieldValue = {
+export const fieldValueEntries = {
   fieldId: v.pipe(v.string(), v.maxLength(64)),
   value: v.optional(
     v.pipe(
@@ -52,7 +52,7 @@ export const fieldValue = {
 
 /** The values that a person has filled in, one per field. */
 export const fieldValuesSchema = v.optional(
-  v.pipe(v.array(v.object(fieldValue), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
+  v.pipe(v.array(v.object(fieldValueEntries), '填写的内容不正确'), v.maxLength(100, '填写的内容不正确')),
   [],
 )
 

@@ -12,7 +12,7 @@ import { storedFile } from '../tables/files'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { removeIncompleteUploads } from '../external/storage'
 import { deleteUnusedFiles } from './files'
-import { recount } from '../database/keptTotals'
+import { recountTotals } from '../database/keptTotals'
 
 const server = await openTestServer()
 const lin = await server.signIn('lin')
@@ -271,7 +271,7 @@ describe('a file whose last record was deleted', () => {
     const file = await upload('a.png', 'a')
     await remove(await save(file))
     const mention = await save(await upload('b.png', 'b'), file.fileUrl)
-    expect(await recount(server.db)).toEqual([])
+    expect(await recountTotals(server.db)).toEqual([])
     expect(await status(file)).toBe(404)
     const recId = await save(file)
     await remove(mention)

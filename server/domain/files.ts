@@ -31,7 +31,7 @@ export const fileList = v.optional(
 type SentFile = v.InferOutput<typeof fileList>[number]
 
 /** Replaces all files of a record. */
-export async function attachFiles(db: Database, teamId: string, recId: string, files: readonly SentFile[]) {
+export async function replaceFiles(db: Database, teamId: string, recId: string, files: readonly SentFile[]) {
   await requireFiles(
     db,
     teamId,

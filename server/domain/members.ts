@@ -7,7 +7,7 @@ import type { Membership, Team } from '../calls/guards'
 import { asInserted, orEmpty } from '../database/sqlText'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
-import { mayReach } from '../calls/samplePeople'
+import { isWithinDemoLimits } from '../calls/samplePeople'
 import { localTimeOf } from './teamRecord'
 import { account } from '../tables/people'
 import { team as teams, teamApply, teamMember } from '../tables/teams'
@@ -121,7 +121,7 @@ export async function requireMember(db: Database, team: Team, userId: string) {
 
 /** Refuses to add people of the sample company to a team of real people. */
 export async function refuseSamplePeople(db: Database, team: Team, userIds: readonly string[]) {
-  const isRefused = not(mayReach(account.userId, sql`${team.adminId}`))
+  const isRefused = not(isWithinDemoLimits(account.userId, sql`${team.adminId}`))
   if (await db.$count(account, and(inArray(account.userId, [...userIds]), isRefused))) {
     refuse('演示帐号只能用于示例公司，不能加入这个团队')
   }
@@ -135,7 +135,7 @@ const leftAndBackToday = (team: Team) =>
   sql<string[]>`${teamMember.leftAndBack} || to_jsonb(${formatDate(localTimeOf(team))}::text)`
 
 /** Column values that make a former member active again, and change nothing for an active one. */
-export const readmitted = (team: Team) =>
+export const readmissionValues = (team: Team) =>
   ({
     ifValue: 'Y',
     outBy: null,
@@ -175,7 +175,10 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
     .values(rows)
     .onConflictDoUpdate({
       target: [teamMember.teamId, teamMember.userId],
-      set: { ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden), ...readmitted(team) },
+      set: {
+        ...asInserted(userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden),
+        ...readmissionValues(team),
+      },
       setWhere: eq(teamMember.ifValue, 'N'),
     })
   await approveApplicationsToJoin(db, team.teamId, userIds)

@@ -23,7 +23,7 @@ const hash = (mobile: string, code: string) => createHash('sha256').update(`${mo
  * Creates a code by which this person can prove that the phone number is theirs. With a purpose, such as binding a
  * team, the code is valid for nothing else.
  */
-export async function newCode(
+export async function createSmsCode(
   db: Database,
   { userId, address }: { userId: string; address: string },
   mobile: string,

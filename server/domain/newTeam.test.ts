@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChangesByPath, type SettingChange } from '../../products'
 import { sentMessages } from '../external/standIns'
-import { newCode } from './mobileProof'
+import { createSmsCode } from './mobileProof'
 import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'
 
@@ -117,7 +117,7 @@ describe('a phone number', () => {
     ['one address', 100, (n: number) => ({ userId: String(1000 + n), address: '198.51.100.7' })],
   ])('%s gets codes for %i numbers a day', async (_name, most, asking) => {
     const ask = (n: number) =>
-      inTransaction(testServer.db, (open) => newCode(open, asking(n), `150${10_000_000 + most + n}`))
+      inTransaction(testServer.db, (open) => createSmsCode(open, asking(n), `150${10_000_000 + most + n}`))
     const codes = await Promise.allSettled(Array.from({ length: most + 5 }, (_, n) => ask(n)))
     expect(codes.filter(({ status }) => status === 'fulfilled')).toHaveLength(most)
   })

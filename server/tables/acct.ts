@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { check, index, integer, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { day, id, money, primaryId, writtenAt } from '../database/columns'
+import { day, id, money, primaryId, insertTime } from '../database/columns'
 
 export const accountTypes = ['资产', '负债', '权益', '成本', '损益'] as const
 export type AccountType = (typeof accountTypes)[number]
@@ -53,7 +53,7 @@ export const acctVoucher = pgTable(
     flag: text().$type<'' | 'carry'>().notNull().default(''),
     approverId: id(),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [uniqueIndex('acct_voucher_number').on(table.teamId, table.period, table.vNo)],
 )

@@ -1,7 +1,7 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApprovalField, ApprovalRule, StepApprover } from '../../rules/appr'
 import type { RenamedOptions } from '../../rules/definedFields'
-import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** A form by which members apply for something, such as leave or a payment. */
 export const apprForm = pgTable(
@@ -25,7 +25,7 @@ export const apprForm = pgTable(
     ifValue: yesNo('Y'),
     /** Set instead of deleting the row, because applications still need their form. */
     deletedAt: dateTime(),
-    createdAt: writtenAt(),
+    createdAt: insertTime(),
   },
   (table) => [index('appr_form_team').on(table.teamId, table.groupName)],
 )

@@ -1,6 +1,6 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { AttendanceApplicationType } from '../../rules/attend'
-import { day, degrees, id, primaryId, writtenAt } from '../database/columns'
+import { day, degrees, id, primaryId, insertTime } from '../database/columns'
 
 /** Clock-ins and clock-outs; rules/attend.ts explains `place`, `minute` and `due`. */
 export const attendClock = pgTable(
@@ -14,7 +14,7 @@ export const attendClock = pgTable(
     minute: integer().notNull(),
     /** Required time by that day's settings, also in minutes after midnight; null without a fixed time. */
     due: integer(),
-    clockedAt: writtenAt(),
+    clockedAt: insertTime(),
     pointType: text().notNull(),
     longitude: degrees(),
     latitude: degrees(),

@@ -1,5 +1,5 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, primaryId, writtenAt } from '../database/columns'
+import { dateTime, day, id, money, primaryId, insertTime } from '../database/columns'
 
 /** An income or expense of a cash-book team. */
 export const cashRecord = pgTable(
@@ -14,7 +14,7 @@ export const cashRecord = pgTable(
     recDate: day().notNull(),
     detail: text().notNull().default(''),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
     editorId: id(),
     editDate: dateTime(),
   },

@@ -1,7 +1,7 @@
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import { sql } from 'drizzle-orm'
 import type { ItemResult, Requirement } from '../../rules/check'
-import { id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, insertTime, yesNo } from '../database/columns'
 
 const requirement = () => integer().$type<Requirement>().notNull()
 
@@ -56,7 +56,7 @@ export const checkRecord = pgTable(
     checkResult: yesNo('Y'),
     remark: text().notNull(),
     billResultList: jsonb().$type<ItemResult[]>().notNull(),
-    checkDate: writtenAt(),
+    checkDate: insertTime(),
   },
   (table) => [
     index('check_record_date').on(table.teamId, table.checkDate),

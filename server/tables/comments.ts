@@ -1,5 +1,5 @@
 import { index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** Comments on the documents of all products. */
 export const comment = pgTable(
@@ -15,7 +15,7 @@ export const comment = pgTable(
     fileName: text().notNull().default(''),
     /** "Y" if the server wrote the comment, to record what this person did to the document. */
     ifSys: yesNo('N'),
-    replyDate: writtenAt(),
+    replyDate: insertTime(),
   },
   (table) => [
     index('comment_document').on(table.docId, table.replyId),
@@ -25,6 +25,6 @@ export const comment = pgTable(
 
 export const like = pgTable(
   'liking',
-  { docId: id().notNull(), userId: id().notNull(), teamId: id().notNull(), likedAt: writtenAt() },
+  { docId: id().notNull(), userId: id().notNull(), teamId: id().notNull(), likedAt: insertTime() },
   (table) => [primaryKey({ columns: [table.docId, table.userId] }), index('liking_team').on(table.teamId)],
 )

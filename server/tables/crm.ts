@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { CustomFieldType } from '../../rules/crm'
-import { dateTime, day, degrees, id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, degrees, id, primaryId, insertTime, yesNo } from '../database/columns'
 
 /**
  * Leads and customers. Both are in one table, so that contacts, comments and follow-ups stay in place when a lead
@@ -56,7 +56,7 @@ export const crmRecord = pgTable(
      */
     inviterId: id(),
     /** When the record was created or, for a former lead, when it became a customer. */
-    createDate: writtenAt(),
+    createDate: insertTime(),
     /** When the record was created as a lead, and by whom (`leadCreatorId`); null if it never was a lead. */
     leadDate: dateTime(),
     leadCreatorId: id(),
@@ -128,7 +128,7 @@ export const crmClaim = pgTable(
     teamId: id().notNull(),
     cusId: id().notNull(),
     salesId: id().notNull(),
-    claimDate: writtenAt(),
+    claimDate: insertTime(),
     /** How the salesperson lost the record, such as "丢公海"; empty for the current salesperson. */
     finishStatus: text().notNull().default(''),
     finishReason: text().notNull().default(''),

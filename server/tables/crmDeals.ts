@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, day, degrees, id, money, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, degrees, id, money, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** Follow-ups of leads and customers, such as calls and visits. */
 export const crmAct = pgTable(
@@ -22,7 +22,7 @@ export const crmAct = pgTable(
     gpsWd: degrees(),
     remindDate: dateTime(),
     editorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('crm_act_record').on(table.cusId, table.actDate),
@@ -97,7 +97,7 @@ export const crmDeal = pgTable(
     /** The agreed amount, which may differ from the sum of the lines. */
     amount: money().notNull(),
     detail: text().notNull().default(''),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('crm_deal_date').on(table.teamId, table.recDate, table.recId),
@@ -144,7 +144,7 @@ export const crmMarketCus = pgTable(
     teamId: id().notNull(),
     remark: text().notNull().default(''),
     editorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [primaryKey({ columns: [table.actId, table.cusId] }), index('crm_market_cus_record').on(table.cusId)],
 )

@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, primaryId, writtenAt } from '../database/columns'
+import { id, primaryId, insertTime } from '../database/columns'
 
 /** Entries of a team's simple lists, such as accounts, units and statuses. */
 export const dictionaryEntry = pgTable(
@@ -12,7 +12,7 @@ export const dictionaryEntry = pgTable(
     name: text().notNull(),
     /** Fields that only some lists have, such as `inOut` for the categories of a cash book. */
     details: jsonb().$type<Record<string, string>>().notNull().default({}),
-    createdAt: writtenAt(),
+    createdAt: insertTime(),
   },
   (table) => [index('dictionary_entry_list').on(table.teamId, table.list)],
 )

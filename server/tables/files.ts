@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, writtenAt } from '../database/columns'
+import { dateTime, id, insertTime } from '../database/columns'
 
 /** A file of a team. The row is written when the upload is allowed, before the file arrives. */
 export const storedFile = pgTable(
@@ -13,7 +13,7 @@ export const storedFile = pgTable(
     /** The file extension with its dot, in lower case: ".jpg". */
     fileType: text().notNull(),
     fileSize: integer().notNull(),
-    signedAt: writtenAt(),
+    signedAt: insertTime(),
     /** When the whole file had arrived on this server's disk. */
     storedAt: dateTime(),
     /** How often the team's records use the file; counted by triggers, see server/database/namedFiles.ts. */

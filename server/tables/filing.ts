@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, primaryId, writtenAt } from '../database/columns'
+import { id, primaryId, insertTime } from '../database/columns'
 
 /** Ids are texts, because folders and files are in one table and files have text ids. */
 const treeId = () =>
@@ -25,7 +25,7 @@ export const cabinetRoot = pgTable(
     /** People who may upload; this doesn't include downloading. */
     editorIds: granted(),
     noticeAfterUpload: text().$type<'' | 'owner' | 'all'>().notNull().default(''),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [index('cabinet_root_team').on(table.teamId)],
 )
@@ -42,7 +42,7 @@ export const cabinetItem = pgTable(
     /** Id of the folder or root that contains this item. */
     parentId: text().notNull(),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('cabinet_item_parent').on(table.parentId),
@@ -57,7 +57,7 @@ export const cabinetFavorite = pgTable(
     userId: id().notNull(),
     fileId: text().notNull(),
     teamId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     primaryKey({ columns: [table.userId, table.fileId] }),
@@ -76,7 +76,7 @@ export const cabinetLog = pgTable(
     /** Null for people outside the team who opened the file by a link. */
     userId: id(),
     actType: text().notNull(),
-    actDate: writtenAt(),
+    actDate: insertTime(),
   },
   (table) => [index('cabinet_log_file').on(table.fileId, table.logId), index('cabinet_log_team').on(table.teamId)],
 )
@@ -91,7 +91,7 @@ export const cabinetLink = pgTable(
     userId: id().notNull(),
     /** Empty for a link without a password. */
     passwordHash: text().notNull().default(''),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [index('cabinet_link_file').on(table.fileId), index('cabinet_link_team').on(table.teamId)],
 )

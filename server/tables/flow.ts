@@ -1,6 +1,6 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import type { ApplyStatus } from '../../rules/flow'
-import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** Status of an application, in every product that has approvals. */
 export const flow = pgTable(
@@ -14,7 +14,7 @@ export const flow = pgTable(
     /** Step whose approver has to decide now. */
     stepId: id(),
     /** When the application was last handed in or, for a draft, begun. */
-    appliedAt: writtenAt(),
+    appliedAt: insertTime(),
   },
   (table) => [
     index('flow_team').on(table.teamId, table.appliedAt),

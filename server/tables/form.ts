@@ -1,7 +1,7 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { FormField } from '../../rules/form'
-import { id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** A form that a team has designed itself. */
 export const customForm = pgTable(
@@ -26,7 +26,7 @@ export const customForm = pgTable(
     readUserIds: text().notNull().default(''),
     ifEnableCreatorEdit: yesNo('N'),
     ifPostOnlyOne: yesNo('N'),
-    createdAt: writtenAt(),
+    createdAt: insertTime(),
   },
   (table) => [index('custom_form_team').on(table.teamId, table.createdAt)],
 )
@@ -48,7 +48,7 @@ export const formRecord = pgTable(
     creatorUserId: id().notNull(),
     /** Name of the person who filled in the form, as they typed it. */
     creatorUserName: text().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('form_record_team').on(table.teamId),
@@ -67,7 +67,7 @@ export const formNotice = pgTable(
     senderId: id().notNull(),
     detail: text().notNull(),
     userIds: jsonb().$type<string[]>().notNull(),
-    sentAt: writtenAt(),
+    sentAt: insertTime(),
   },
   (table) => [index('form_notice_team').on(table.teamId)],
 )

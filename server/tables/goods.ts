@@ -9,7 +9,7 @@ import {
   moneyTotal,
   quantity,
   primaryId,
-  writtenAt,
+  insertTime,
   yesNo,
 } from '../database/columns'
 
@@ -46,7 +46,7 @@ export const goods = pgTable(
     ifTop: yesNo('N'),
     ifValue: yesNo('Y'),
     ifSale: yesNo('Y'),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('goods_team').on(table.teamId, table.ifTop, table.prodId),
@@ -119,7 +119,7 @@ export const stockNote = pgTable(
     /** Part of the note's link: whoever has the link may open the note. */
     guid: text().notNull(),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
     editorId: id(),
     editDate: dateTime(),
   },

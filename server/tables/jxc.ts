@@ -1,5 +1,5 @@
 import { index, integer, jsonb, pgTable, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { dateTime, day, id, money, quantity, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, id, money, quantity, primaryId, insertTime, yesNo } from '../database/columns'
 
 /**
  * Levels of customers. A company's own software sends the data for all tables in this file; customers may also come
@@ -88,7 +88,7 @@ export const quotation = pgTable(
      * Name of the person who wrote the quotation in the company's own software. They need not be a member of the team.
      */
     createUserName: text().notNull().default(''),
-    createDate: writtenAt(),
+    createDate: insertTime(),
     editUserName: text().notNull().default(''),
     editDate: dateTime(),
   },

@@ -1,6 +1,6 @@
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { LendStatus } from '../../rules/lend'
-import { dateTime, day, id, quantity, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, id, quantity, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** A member's request to borrow goods, or to take them for good. */
 export const lend = pgTable(
@@ -17,7 +17,7 @@ export const lend = pgTable(
     endDate: day(),
     remark: text().notNull().default(''),
     lendStatus: text().$type<LendStatus>().notNull().default('待审批'),
-    applyDate: writtenAt(),
+    applyDate: insertTime(),
     approveDate: dateTime(),
     approveRemark: text().notNull().default(''),
     /** When the goods were handed out and left the stock. */

@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, formattedText, id, writtenAt, yesNo } from '../database/columns'
+import { dateTime, formattedText, id, insertTime, yesNo } from '../database/columns'
 import { randomSharedRecordId } from '../randomIds'
 
 export const notice = pgTable(
@@ -19,7 +19,7 @@ export const notice = pgTable(
     linkFormId: id(),
     ifTop: yesNo('N'),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
     editDate: dateTime(),
   },
   (table) => [index('notice_team').on(table.teamId, table.ifTop, table.createDate, table.noticeId)],
@@ -27,6 +27,6 @@ export const notice = pgTable(
 
 export const noticeReading = pgTable(
   'notice_reading',
-  { noticeId: id().notNull(), userId: id().notNull(), teamId: id().notNull(), readAt: writtenAt() },
+  { noticeId: id().notNull(), userId: id().notNull(), teamId: id().notNull(), readAt: insertTime() },
   (table) => [primaryKey({ columns: [table.noticeId, table.userId] }), index('notice_reading_team').on(table.teamId)],
 )

@@ -1,5 +1,5 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, primaryId, writtenAt } from '../database/columns'
+import { id, primaryId, insertTime } from '../database/columns'
 
 /** A member's check-in at a place outside the office. */
 export const outsign = pgTable(
@@ -8,7 +8,7 @@ export const outsign = pgTable(
     signId: primaryId(),
     teamId: id().notNull(),
     signerId: id().notNull(),
-    signDatetime: writtenAt(),
+    signDatetime: insertTime(),
     /** The place's name and address; empty when the map service had none. */
     location: text().notNull(),
     /** Longitude and latitude of the phone, in gcj02, the coordinates of Chinese maps. */

@@ -1,5 +1,5 @@
 import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, pictureAddress, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, pictureAddress, primaryId, insertTime, yesNo } from '../database/columns'
 
 export const account = pgTable('account', {
   userId: primaryId(),
@@ -12,7 +12,7 @@ export const account = pgTable('account', {
   mobile: text().notNull().default(''),
   invitedBy: id(),
   ifSubscribeWxmp: yesNo('N'),
-  createdAt: writtenAt(),
+  createdAt: insertTime(),
 })
 
 /** A person's ids at services by which they sign in, such as WeChat. */
@@ -28,8 +28,8 @@ export const session = pgTable(
     /** Only the hash of the session's token is stored: a stolen copy of this table opens no session. */
     tokenHash: text().primaryKey(),
     userId: id().notNull(),
-    createdAt: writtenAt(),
-    seenAt: writtenAt(),
+    createdAt: insertTime(),
+    seenAt: insertTime(),
   },
   (table) => [index('session_user').on(table.userId)],
 )
@@ -49,7 +49,7 @@ export const smsCode = pgTable(
      */
     purpose: text().notNull().default(''),
     tries: integer().notNull().default(0),
-    sentAt: writtenAt(),
+    sentAt: insertTime(),
     provenAt: dateTime(),
   },
   (table) => [

@@ -1,6 +1,6 @@
 import { index, integer, jsonb, pgTable, text } from 'drizzle-orm/pg-core'
 import type { Priority } from '../../rules/proj'
-import { dateTime, day, id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, day, id, primaryId, insertTime, yesNo } from '../database/columns'
 import { randomSharedRecordId } from '../randomIds'
 
 /** Random ids that nobody can guess, because people open public projects and their tasks by a link. */
@@ -24,8 +24,8 @@ export const project = pgTable(
     /** "Y" for a template: people copy it to begin new projects. */
     ifTemplate: yesNo('N'),
     lastEditDetail: text().notNull().default(''),
-    lastEditDate: writtenAt(),
-    createDate: writtenAt(),
+    lastEditDate: insertTime(),
+    createDate: insertTime(),
   },
   (table) => [index('project_team').on(table.teamId, table.ifTemplate, table.lastEditDate)],
 )
@@ -61,7 +61,7 @@ export const projectTask = pgTable(
     dueDate: day(),
     /** Tasks are listed in the order in which they were added. */
     position: integer().generatedByDefaultAsIdentity(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('project_task_project').on(table.projectId),

@@ -1,5 +1,5 @@
 import { index, integer, json, pgTable, text } from 'drizzle-orm/pg-core'
-import { dateTime, id, money, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, money, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** A pay sheet that was uploaded. */
 export const payroll = pgTable(
@@ -12,7 +12,7 @@ export const payroll = pgTable(
     userNameField: text().notNull(),
     payAmtField: text().notNull(),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [index('payroll_date').on(table.teamId, table.createDate)],
 )

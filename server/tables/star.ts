@@ -1,5 +1,5 @@
 import { index, pgTable, text } from 'drizzle-orm/pg-core'
-import { id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { id, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** A flower with which one member thanked another, and the reason. */
 export const flower = pgTable(
@@ -12,7 +12,7 @@ export const flower = pgTable(
     reason: text().notNull(),
     /** "N" for an anonymous flower. */
     ifRealName: yesNo('Y'),
-    sendDate: writtenAt(),
+    sendDate: insertTime(),
   },
   (table) => [
     index('flower_date').on(table.teamId, table.sendDate),

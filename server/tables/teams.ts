@@ -1,13 +1,13 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
 import type { ProjectId } from '../../products/types'
-import { dateTime, id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { dateTime, id, primaryId, insertTime, yesNo } from '../database/columns'
 
 export const company = pgTable('company', {
   coId: primaryId(),
   coName: text().notNull(),
   ownerId: id().notNull(),
-  createdAt: writtenAt(),
+  createdAt: insertTime(),
 })
 
 export interface CarouselSlide {
@@ -44,7 +44,7 @@ export const team = pgTable('team', {
     .default({}),
   /** Places where members of an attendance team clock in. Coordinates are gcj02, as on Chinese maps. */
   gpsList: jsonb().$type<GpsPoint[]>().notNull().default([]),
-  createdAt: writtenAt(),
+  createdAt: insertTime(),
 })
 
 export const teamMember = pgTable(
@@ -72,7 +72,7 @@ export const teamMember = pgTable(
     ifHidden: yesNo('N'),
     /** Position of the team on the person's home page. */
     sort: integer().notNull().default(0),
-    joinedAt: writtenAt(),
+    joinedAt: insertTime(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.userId] }), index('team_member_user').on(table.userId)],
 )
@@ -87,7 +87,7 @@ export const reportReader = pgTable(
     teamId: id().notNull(),
     /** 0 for the whole team. */
     userId: id().notNull().default('0'),
-    reportedUntil: writtenAt(),
+    reportedUntil: insertTime(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.userId] })],
 )
@@ -104,7 +104,7 @@ export const teamApply = pgTable(
     status: text().$type<'pending' | 'approved' | 'rejected'>().notNull().default('pending'),
     decidedBy: id(),
     decidedAt: dateTime(),
-    appliedAt: writtenAt(),
+    appliedAt: insertTime(),
   },
   (table) => [
     uniqueIndex('team_apply_pending')

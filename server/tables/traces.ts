@@ -1,5 +1,5 @@
 import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import { id, primaryId, writtenAt } from '../database/columns'
+import { id, primaryId, insertTime } from '../database/columns'
 
 /**
  * Replies to forms that were saved. If a reply is lost, the app sends the form again and gets the stored reply, so that
@@ -13,7 +13,7 @@ export const answeredForm = pgTable(
     /** Shows whether the form was changed before it was sent again. */
     contentHash: text().notNull().default(''),
     reply: jsonb(),
-    answeredAt: writtenAt(),
+    answeredAt: insertTime(),
   },
   (table) => [primaryKey({ columns: [table.userId, table.formId] }), index('answered_form_at').on(table.answeredAt)],
 )
@@ -26,7 +26,7 @@ export const accessLog = pgTable(
     userId: id().notNull(),
     recId: text().notNull().default(''),
     page: text().notNull(),
-    at: writtenAt(),
+    at: insertTime(),
   },
   (table) => [index('access_log_team').on(table.teamId, table.at)],
 )

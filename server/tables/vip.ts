@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { day, id, money, quantity, primaryId, writtenAt, yesNo } from '../database/columns'
+import { day, id, money, quantity, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** Levels of a store's members, with their discount. */
 export const customerLevel = pgTable(
@@ -68,7 +68,7 @@ export const charge = pgTable(
     recAmt: money().notNull(),
     remark: text().notNull().default(''),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('charge_date').on(table.teamId, table.chargeDate, table.chargeId),
@@ -131,7 +131,7 @@ export const sale = pgTable(
       .notNull()
       .generatedAlwaysAs(sql`total_amt + freight_amt - dis_amt - wx_pay_amt - less_charge_amt - rec_amt`),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('sale_date').on(table.teamId, table.saleDate, table.saleId),
@@ -190,7 +190,7 @@ export const repayment = pgTable(
     saleId: id().notNull(),
     recAmt: money().notNull(),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [index('repayment_date').on(table.teamId, table.createDate), index('repayment_sale').on(table.saleId)],
 )
@@ -210,7 +210,7 @@ export const shipment = pgTable(
     recMobile: text().notNull().default(''),
     recAddress: text().notNull().default(''),
     creatorId: id().notNull(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     index('shipment_date').on(table.teamId, table.sdDate, table.sdId),

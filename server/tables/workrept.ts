@@ -1,6 +1,6 @@
 import { index, integer, jsonb, pgTable, text, unique } from 'drizzle-orm/pg-core'
 import type { PushChoice, ReportType } from '../../rules/workrept'
-import { day, id, primaryId, writtenAt, yesNo } from '../database/columns'
+import { day, id, primaryId, insertTime, yesNo } from '../database/columns'
 
 export const workReport = pgTable(
   'work_report',
@@ -21,7 +21,7 @@ export const workReport = pgTable(
     push: text().$type<PushChoice>().notNull(),
     /** Part of the report's link: whoever has the link may read the report without being in the team. */
     guid: text().notNull().unique(),
-    createDate: writtenAt(),
+    createDate: insertTime(),
   },
   (table) => [
     unique('work_report_period').on(table.teamId, table.creatorId, table.reptType, table.reptDate),

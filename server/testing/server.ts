@@ -4,7 +4,7 @@ import { afterAll, inject, vi } from 'vitest'
 import { createDatabase, dropDatabase } from '../../scripts/postgres.mjs'
 import { openServerData } from '../data'
 import type { Database } from '../database'
-import { samplePeople, type SamplePerson } from '../demo/shared/people'
+import { samplePeople, type SamplePersonKey } from '../demo/shared/people'
 import { createServer } from '../calls/http'
 import { sessionCookieName } from '../calls/sessionCookie'
 import { addSampleTeams, sampleTime } from './sampleCalls'
@@ -55,7 +55,7 @@ export async function openTestServer() {
     server,
     stranger: callerWith('', ''),
     /** Signs one of the sample people in: 'lin' owns every sample team. */
-    async signIn(person: SamplePerson) {
+    async signIn(person: SamplePersonKey) {
       const code = codeOfSamplePerson(samplePeople.find(({ subject }) => subject === person)!.subject)
       const { sessionId, obj, msg } = await post('/center/login/tryLoginByAppUserInfo', { code })
       if (!obj) throw new Error(msg)

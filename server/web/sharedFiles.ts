@@ -10,7 +10,7 @@ import { countPasswordTry, forgetPasswordTries } from '../calls/passwordTries'
 import type { Database } from '../database'
 import { sendStoredFile } from '../external/storage'
 import { mayUseRoot } from '../domain/filing/folders'
-import { isPassword } from '../domain/filing/links'
+import { isCorrectPassword } from '../domain/filing/links'
 import { cabinetItem, cabinetLink, cabinetLog } from '../tables/filing'
 import { storedFile } from '../tables/files'
 
@@ -91,7 +91,7 @@ async function checkPassword(db: Database, { linkId, passwordHash }: Shared, typ
   try {
     const target = `share link ${linkId}`
     await countPasswordTry(db, target)
-    if (!(await isPassword(typed, passwordHash))) return '密码不正确'
+    if (!(await isCorrectPassword(typed, passwordHash))) return '密码不正确'
     await forgetPasswordTries(db, target)
   } catch (error) {
     if (error instanceof Refusal) return error.message

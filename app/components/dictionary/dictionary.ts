@@ -12,7 +12,7 @@ import { useTeam } from '@/app/utils/useTeam'
 type Team = ReturnType<typeof useTeam>
 
 /** Describes a list of names that a team maintains, such as its units: the endpoints, and the texts on its pages. */
-export interface Dictionary<Word extends string = string> {
+export interface DictionaryDescription<Word extends string = string> {
   /** Path of the endpoints: "/stock/unit". */
   path: string
   /** Names of the fields with an entry's id and its name. */
@@ -69,13 +69,13 @@ export type Entry = Readonly<Record<string, string>>
 type RowOf<Obj> = Obj extends readonly (infer Row)[] ? Row : Obj extends { list: readonly (infer Row)[] } ? Row : never
 type WordOf<Path extends string> = keyof RowOf<ObjOf<`${Path}/getList`>> & string
 
-/** Creates a `Dictionary`. TypeScript accepts only the field names that the endpoints below `path` have. */
+/** Creates a `DictionaryDescription`. TypeScript accepts only the field names that the endpoints below `path` have. */
 export const dictionary = <Path extends string>(
   path: Path,
-  settings: Omit<Dictionary<WordOf<Path>>, 'path'>,
-): Dictionary => ({ path, ...settings })
+  settings: Omit<DictionaryDescription<WordOf<Path>>, 'path'>,
+): DictionaryDescription => ({ path, ...settings })
 
-export const detailOf = ({ detail }: Dictionary, entry: Entry) =>
+export const detailOf = ({ detail }: DictionaryDescription, entry: Entry) =>
   detail && (entry[detail.name] ?? '') + ('unit' in detail ? detail.unit : '')
 
 interface Wanted {
@@ -88,7 +88,7 @@ interface Wanted {
 
 /** Loads a page of the entries or, without `paging`, all of them. */
 export async function loadEntries(
-  { path, parts, list = 'getList' }: Dictionary,
+  { path, parts, list = 'getList' }: DictionaryDescription,
   { teamId, part, like }: Wanted,
   paging?: PageRequest,
   options?: RequestOptions,
@@ -100,7 +100,7 @@ export async function loadEntries(
 
 /** Returns the entry whose fields equal `like`, or undefined if there is none any more. */
 export async function loadMatchingEntry(
-  dictionary: Dictionary,
+  dictionary: DictionaryDescription,
   { like, ...wanted }: Wanted & { like: Entry },
   options?: RequestOptions,
 ) {
@@ -110,7 +110,7 @@ export async function loadMatchingEntry(
 }
 
 /** Loads the entry whose id is in the query. Throws if it was deleted. */
-export async function loadEntry(dictionary: Dictionary, query: Entry) {
+export async function loadEntry(dictionary: DictionaryDescription, query: Entry) {
   const { id, parts } = dictionary
   const part = parts && query[parts.word]
   const obj = await loadMatchingEntry(dictionary, { teamId: query.teamId!, part, like: { [id]: query[id]! } })
@@ -119,7 +119,7 @@ export async function loadEntry(dictionary: Dictionary, query: Entry) {
 }
 
 /** State and actions that the list and the picker of a dictionary have in common. */
-export function useDictionary(dictionary: Dictionary) {
+export function useDictionary(dictionary: DictionaryDescription) {
   const { path, id, name, parts, soughtAs = name } = dictionary
   const team = useTeam()
   const part = ref(parts ? (usePage().query[parts.word] ?? Object.keys(parts.tabs)[0]!) : '')
@@ -160,16 +160,21 @@ export function useDictionary(dictionary: Dictionary) {
 const keyOf = (word: string, part = '') => (part ? part + word[0]!.toUpperCase() + word.slice(1) : word)
 
 /** Returns the fields that a record copies from an entry, or empty ones without an entry. */
-export const copiedFields = ({ remembers = [] }: Dictionary, entry?: Entry) =>
+export const copiedFields = ({ remembers = [] }: DictionaryDescription, entry?: Entry) =>
   Object.fromEntries(remembers.map((word) => [word, entry?.[word] ?? '']))
 
 /** Returns the fields of the entry that was chosen last in the team on this device. */
-export function lastChosenEntry({ remembers = [] }: Dictionary, teamId: string, part?: string) {
+export function lastChosenEntry({ remembers = [] }: DictionaryDescription, teamId: string, part?: string) {
   const picks = lastPicks(teamId)
   return Object.fromEntries(remembers.map((word) => [word, picks[keyOf(word, part)] ?? '']))
 }
 
 /** Stores the entry with which new records start. Without `entry`, they start with none. */
-export function storeLastChosenEntry({ remembers = [] }: Dictionary, teamId: string, part?: string, entry?: Entry) {
+export function storeLastChosenEntry(
+  { remembers = [] }: DictionaryDescription,
+  teamId: string,
+  part?: string,
+  entry?: Entry,
+) {
   rememberPicks(teamId, Object.fromEntries(remembers.map((word) => [keyOf(word, part), entry?.[word] ?? ''])))
 }

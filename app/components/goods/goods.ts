@@ -1,6 +1,6 @@
-import type { MemberOf } from '@/products/families'
+import type { ProductIdIn } from '@/products/families'
 import type { ObjOf } from '@/app/utils/request'
-import { formatExactQuantity } from '@/rules/numbers'
+import { formatUpToFourDecimals } from '@/rules/numbers'
 import { priceLine } from '@/rules/vip'
 import { goodsRights, lineAmount } from '@/rules/goods'
 import { decimalOrZero, type CartLine } from './cart'
@@ -30,7 +30,7 @@ export type GoodsLine = CartLine &
 /** Describes goods on a document: "苹果 3箱 单价5.00". */
 const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
   [
-    `${prodName} ${formatExactQuantity(qty)}${unit}`,
+    `${prodName} ${formatUpToFourDecimals(qty)}${unit}`,
     showsPrice && `单价${price}`,
     Number(disRate) !== 1 && `折扣${disRate}`,
     remark,
@@ -63,4 +63,4 @@ export const priceForLevel = (goods: PickableGoods, levelId?: string) =>
   (levelId && goods[`${levelId}_price`]) || goods.stdPrice
 
 /** Returns the rights that members need to add, change, delete or pin goods. They differ between the app's products. */
-export const requiredGoodsRights = (projectId: string) => goodsRights[projectId as MemberOf<'goods'>]
+export const requiredGoodsRights = (projectId: string) => goodsRights[projectId as ProductIdIn<'goods'>]

@@ -4,10 +4,10 @@ import { productOfPage } from '@/app/utils/useTeam'
 import type { GoodsLine } from './goods'
 
 /** Opens the goods picker with a document's lines in the cart, and returns the new lines. */
-export function pickGoods(lines: readonly GoodsLine[], query: Query = {}, picker = 'pick') {
+export function pickGoods(lines: readonly GoodsLine[], query: Query = {}, pickerName = 'pick') {
   const page = currentPage()!
   page.callbacks.goodsSoFar = () => lines
-  return pickFrom<GoodsLine[]>(`/${productOfPage(page)}/prod/${picker}`, query)
+  return pickFrom<GoodsLine[]>(`/${productOfPage(page)}/prod/${pickerName}`, query)
 }
 
 /** Returns the lines of the document from which the picker was opened. */

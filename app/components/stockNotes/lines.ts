@@ -1,5 +1,5 @@
 import type { RecordLine } from '@/app/components/records/RecordLines.vue'
-import { formatMoney, formatExactQuantity } from '@/rules/numbers'
+import { formatMoney, formatUpToFourDecimals } from '@/rules/numbers'
 
 interface Line {
   prodName: string
@@ -17,7 +17,7 @@ export function goodsToRecordLine(
   { prodName, prodSpec, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
   showsPrice: boolean,
 ): RecordLine {
-  const quantity = formatExactQuantity(qty) + unit
+  const quantity = formatUpToFourDecimals(qty) + unit
   return {
     name: prodName,
     picture: imgFileUrl,

@@ -1,6 +1,6 @@
 import type { GoodsLine } from '@/app/components/goods/goods'
 import type { useTeam } from '@/app/utils/useTeam'
-import type { MemberOf } from '@/products/families'
+import type { ProductIdIn } from '@/products/families'
 import type { Direction } from '@/rules/goods'
 
 interface NoteProduct {
@@ -32,7 +32,7 @@ interface NoteProduct {
 }
 
 /** How stock notes (入库单 and 出库单) differ between the app's products. */
-const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
+const noteProducts: Readonly<Record<ProductIdIn<'goods'>, NoteProduct>> = {
   stock: {
     hasPartner: true,
     searchHint: '搜索往来单位,单号,商品',
@@ -61,4 +61,4 @@ const noteProducts: Readonly<Record<MemberOf<'goods'>, NoteProduct>> = {
   },
 }
 
-export const noteFeatures = (projectId: string) => noteProducts[projectId as MemberOf<'goods'>]
+export const noteFeatures = (projectId: string) => noteProducts[projectId as ProductIdIn<'goods'>]

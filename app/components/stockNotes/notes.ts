@@ -2,7 +2,7 @@ import type { GoodsLine } from '@/app/components/goods/goods'
 import { request, type ObjOf } from '@/app/utils/request'
 import type { firstLines, PageRequest } from '@/app/utils/paging'
 import type { useTeam } from '@/app/utils/useTeam'
-import type { MemberOf } from '@/products/families'
+import type { ProductIdIn } from '@/products/families'
 import { stockNoteRights, stockNoteTypes, type Direction } from '@/rules/goods'
 import { noteFeatures } from './noteProducts'
 
@@ -78,7 +78,7 @@ export function noteRequests(projectId: string, direction: Direction) {
 
 /** What the member may do with notes, and whether they see prices. */
 export function notePermissions(team: ReturnType<typeof useTeam>, direction: Direction) {
-  const { add, edit, remove } = stockNoteRights(direction)[team.projectId as MemberOf<'goods'>]
+  const { add, edit, remove } = stockNoteRights(direction)[team.projectId as ProductIdIn<'goods'>]
   const { showsPrice, isPrinted, onlyEditorsAct } = noteFeatures(team.projectId)
   const mayAct = !onlyEditorsAct || team.has(edit)
   return {

@@ -1,4 +1,4 @@
-import { dictionary, type Dictionary } from '@/app/components/dictionary/dictionary'
+import { dictionary, type DictionaryDescription } from '@/app/components/dictionary/dictionary'
 import { requiredGoodsRights } from '@/app/components/goods/goods'
 
 /** Units of measure. Goods store the unit's name, not its id. */
@@ -16,7 +16,7 @@ export const goodsUnits = (projectId: string) =>
   })
 
 /** Categories, for the forms of goods. They are edited on pages of their own, because they form a tree. */
-export const goodsCategories = (projectId: string): Dictionary => ({
+export const goodsCategories = (projectId: string): DictionaryDescription => ({
   path: `/${projectId}/cat`,
   id: 'catId',
   name: 'catName',

@@ -17,22 +17,22 @@ export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
  * `code` stands for the same time in the fields `startAmPm` and `endAmPm` of applications, such as for leave. Teams
  * that clock only twice a day don't have the pair "2".
  */
-export const clockTimes = [
+export const clockSlots = [
   { way: 'in', pair: '', code: 'am' },
   { way: 'out', pair: '', code: 'pm' },
   { way: 'in', pair: '2', code: 'am2' },
   { way: 'out', pair: '2', code: 'pm2' },
 ] as const
-export type ClockTime = (typeof clockTimes)[number]
+export type ClockSlot = (typeof clockSlots)[number]
 
 export const inOutLabels = { in: '上班', out: '下班' } as const
 export const capitalizedInOut = { in: 'In', out: 'Out' } as const
 
 /** A team's slots for clocking in, or for clocking out: one, or two if members clock four times a day. */
-export const clockTimesFor = (inOrOut: ClockTime['way'], isFourTimes: boolean) =>
-  clockTimes.filter((slot) => slot.way === inOrOut && (isFourTimes || !slot.pair))
+export const clockSlotsFor = (inOrOut: ClockSlot['way'], isFourTimes: boolean) =>
+  clockSlots.filter((slot) => slot.way === inOrOut && (isFourTimes || !slot.pair))
 
-export const clockOf = (day: DayRecord, { way, pair }: ClockTime) => ({
+export const clockOf = (day: DayRecord, { way, pair }: ClockSlot) => ({
   way,
   status: day[`${way}Status${pair}` as const],
   time: day[`temp${capitalizedInOut[way]}Time${pair}` as const],
@@ -40,10 +40,10 @@ export const clockOf = (day: DayRecord, { way, pair }: ClockTime) => ({
 })
 
 /** Id of the application, such as for leave, that covers this clock time; "" if there is none. */
-export const applicationIdOf = (day: DayRecord, { way, pair }: ClockTime) => day[`${way}BukaId${pair}` as const]
+export const applicationIdOf = (day: DayRecord, { way, pair }: ClockSlot) => day[`${way}BukaId${pair}` as const]
 
 const withoutMinutes = { in: ['加班', '休假上班'], out: ['加班', '休假下班'] }
 
 /** "迟到12分钟" */
-export const resultText = (inOrOut: ClockTime['way'], status: string, minutes: number | string) =>
+export const resultText = (inOrOut: ClockSlot['way'], status: string, minutes: number | string) =>
   status + (Number(minutes) && !withoutMinutes[inOrOut].includes(status) ? `${minutes}分钟` : '')

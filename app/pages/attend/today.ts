@@ -4,10 +4,10 @@ import { currentPage, refreshQuietly } from '@/app/shell/stack'
 import { currentTime } from '@/app/utils/currentDay'
 import { request } from '@/app/utils/request'
 import { today } from '@/rules/dates'
-import { capitalizedInOut, type ClockTime } from './clocks'
+import { capitalizedInOut, type ClockSlot } from './clocks'
 
 /** Loads one of today's clock times of the signed-in member, with what the team requires for it. */
-export async function loadTodaysClock(teamId: string, { way, pair }: ClockTime) {
+export async function loadTodaysClock(teamId: string, { way, pair }: ClockSlot) {
   const name = `${capitalizedInOut[way]}${pair}` as const
   const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })
   const { pointType, wifiSSID, ...fields } = obj

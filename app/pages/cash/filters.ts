@@ -1,7 +1,7 @@
 import type { Filter } from '@/app/components/filters/filters'
 import { monthEnd, monthStart, today } from '@/rules/dates'
 
-export const noFilters = {
+export const blankFilters = {
   selName: '',
   startDate: '',
   endDate: '',
@@ -14,7 +14,7 @@ export const noFilters = {
 }
 
 /** Choosing a category of income clears that of expenses, and the other way round. */
-export const cashFilters: readonly Filter<typeof noFilters>[] = [
+export const cashFilters: readonly Filter<typeof blankFilters>[] = [
   { kind: 'keyword', name: 'detail', placeholder: '搜索备注' },
   { kind: 'period' },
   { kind: 'page', title: '账户', page: '/cash/ac/pick', takes: { acId: 'acId', acName: 'acName' }, shows: 'acName' },

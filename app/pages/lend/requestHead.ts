@@ -1,7 +1,7 @@
 import type { ObjOf } from '@/app/utils/request'
 
 /** Head of a request: number, status, applicant and dates. */
-export const requestHead = (request: ObjOf<'/lend/lend/getInfo'>) => ({
+export const lendingSummary = (request: ObjOf<'/lend/lend/getInfo'>) => ({
   'No:': request.lendNo,
   状态: request.lendStatus,
   申请人: request.lendUserName,

@@ -4,7 +4,7 @@ import type { ReplyOf } from '@/app/utils/request'
 export type Flower = ReplyOf<'/star/star/getTrackListByTeam'>['rows'][number]
 
 /** Adapts lists of flowers to `usePagedList`: their endpoints use `pageIndex` and `rows`, not `page` and `list`. */
-export async function loadFlowerPage<Reply extends { rows: readonly unknown[] }>(
+export async function loadListPage<Reply extends { rows: readonly unknown[] }>(
   { page, rows }: PageRequest,
   load: (paging: { pageIndex: number; pageRows: number }) => Promise<Reply>,
 ) {

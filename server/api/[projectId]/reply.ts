@@ -1,11 +1,11 @@
-import { addComment, commentContent, commentsOn, olderComments } from '../../domain/comments'
+import { addComment, commentContent, commentsOn, commentPaging } from '../../domain/comments'
 import { documentReader, maySeeComment } from '../../domain/documents'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import { isAdministrator, stricterGuard, recordGuard } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
 import { comment } from '../../tables/comments'
 
-export const getInfoList = query(documentReader, olderComments, ({ db, docId }, { beforeReplyId }) =>
+export const getInfoList = query(documentReader, commentPaging, ({ db, docId }, { beforeReplyId }) =>
   commentsOn(db, [docId], beforeReplyId),
 )
 

@@ -19,7 +19,7 @@ import {
 import { noticeOfFormerApprover } from '../../domain/flow/leaving'
 import {
   addMember,
-  readmitted,
+  readmissionValues,
   endMembership,
   isInTeam,
   isThisMember,
@@ -30,9 +30,9 @@ import {
   updateMember,
 } from '../../domain/members'
 import { noticeTo } from '../../external/notices'
-import { mayDoEverything, permitsOf } from '../../calls/permits'
+import { hasAllPermits, permitsOf } from '../../calls/permits'
 import { refuse, refuseAccess } from '../../calls/refusal'
-import { mayReach } from '../../calls/samplePeople'
+import { isWithinDemoLimits } from '../../calls/samplePeople'
 import { settings } from '../../settings'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
@@ -67,7 +67,7 @@ export const getInfo = query(anyMember, { userId: fields.id }, async ({ db, team
     ...shown,
     permitUserIds: found.member.permitUserIds.join(),
     permitAct,
-    permitActIdList: mayDoEverything(membership) ? 'all' : permitAct,
+    permitActIdList: hasAllPermits(membership) ? 'all' : permitAct,
   }
   return new Answer(member, '', products[team.projectId]!.members?.flatReply ? member : {})
 })
@@ -180,7 +180,7 @@ export const setValue = overwrite(administrator, { userId: fields.id }, async ({
   await refuseSamplePeople(db, team, [userId])
   const enabled = await db
     .update(teamMember)
-    .set(readmitted(team))
+    .set(readmissionValues(team))
     .where(isThisMember(teamId, userId))
     .returning({ userId: teamMember.userId })
   if (!enabled.length) refuse('该用户不是团队成员')
@@ -263,7 +263,7 @@ export const importFromOtherTeam = command(
           eq(teamMember.ifValue, 'Y'),
           eq(caller.ifValue, 'Y'),
           eq(teams.ifValue, 'Y'),
-          mayReach(caller.userId, teams.adminId),
+          isWithinDemoLimits(caller.userId, teams.adminId),
         ),
       )
       .limit(1)

@@ -8,7 +8,7 @@ import type { Database } from '../../database'
 import { contains } from '../../database/sqlText'
 import {
   accountNumber,
-  accountCondition,
+  isAccount,
   accountTypeFilter,
   chartOrder,
   ifCanVoucher,
@@ -95,7 +95,7 @@ export const updateAcName = overwrite(
     const account = await findAccount(db, teamId, acId)
     if (!account.pId) refuse('一级科目不能改名')
     const acName = account.acName.slice(0, -account.selfName.length) + selfName
-    await db.update(acctAccount).set({ selfName }).where(accountCondition(teamId, acId))
+    await db.update(acctAccount).set({ selfName }).where(isAccount(teamId, acId))
     // Names of subaccounts begin with the name of the account above: rename them, too.
     await db
       .update(acctAccount)
@@ -116,13 +116,13 @@ const remove = command(permit('ac_admin'), { acId: accountNumber }, async ({ db,
     refuse('该会计科目有期初余额，不能删除')
   }
   await db.delete(acctOpening).where(isOpening)
-  await db.delete(acctAccount).where(accountCondition(teamId, acId))
+  await db.delete(acctAccount).where(isAccount(teamId, acId))
   return deleted()
 })
 export { remove as delete }
 
 async function findAccount(db: Database, teamId: string, acId: string) {
-  const [account] = await db.select().from(acctAccount).where(accountCondition(teamId, acId))
+  const [account] = await db.select().from(acctAccount).where(isAccount(teamId, acId))
   return account ?? refuseGone('会计科目不存在或已被删除')
 }
 

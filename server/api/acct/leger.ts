@@ -5,13 +5,7 @@ import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
 import { accountBalances } from '../../domain/acct/balances'
-import {
-  accountCondition,
-  amountOrEmpty,
-  isWithinAccount,
-  optionalAccountNumber,
-  period,
-} from '../../domain/acct/books'
+import { isAccount, amountOrEmpty, isWithinAccount, optionalAccountNumber, period } from '../../domain/acct/books'
 import { acctAccount, acctLine, acctVoucher } from '../../tables/acct'
 
 const range = { startPeriod: period, endPeriod: period }
@@ -27,9 +21,7 @@ export const getAcDetail = query(
   anyMember,
   { ...range, acId: optionalAccountNumber, ...fields.paging },
   async ({ db, team: { teamId } }, { startPeriod, endPeriod, acId, page, rows }) => {
-    const [account] = acId
-      ? await accountBalances(db, teamId, startPeriod, endPeriod, accountCondition(teamId, acId))
-      : []
+    const [account] = acId ? await accountBalances(db, teamId, startPeriod, endPeriod, isAccount(teamId, acId)) : []
     if (!account) return { list: [], debit: '0.00', credit: '0.00' }
     const sides = sidesOf(account.opening)
     const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sides }

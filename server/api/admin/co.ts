@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import type { Database } from '../../database'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { staff } from '../../calls/guards'
+import { serverStaff } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
 import { company } from '../../tables/teams'
@@ -13,11 +13,11 @@ async function findPerson(db: Database, userId: string) {
 }
 
 /** Name of a company's future owner, so that staff notice a mistyped id before they create the company. */
-export const getOwner = query(staff, { userId: fields.id }, ({ db }, { userId }) => findPerson(db, userId))
+export const getOwner = query(serverStaff, { userId: fields.id }, ({ db }, { userId }) => findPerson(db, userId))
 
 /** Creates a company for its owner, who can add new teams to it from then on. */
 export const create = command(
-  staff,
+  serverStaff,
   { coName: fields.requiredText('公司名称', 50), ownerId: fields.id },
   async ({ db }, { coName, ownerId }) => {
     await findPerson(db, ownerId)

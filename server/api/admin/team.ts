@@ -2,14 +2,14 @@ import { and, eq, ilike, or, sql } from 'drizzle-orm'
 import { products } from '../../../products'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { staff } from '../../calls/guards'
+import { serverStaff } from '../../calls/guards'
 import { isInTeam } from '../../domain/members'
 import { account } from '../../tables/people'
 import { company, team, teamMember } from '../../tables/teams'
 
 /** Teams by a part of their name, or by their id. */
 export const getList = query(
-  staff,
+  serverStaff,
   { keyword: fields.text('团队名称或ID'), ...fields.paging },
   async ({ db }, { keyword, page, rows }) => {
     const found = await db

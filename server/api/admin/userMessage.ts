@@ -2,13 +2,13 @@ import { and, asc, desc, eq, sql } from 'drizzle-orm'
 import { products } from '../../../products'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { staff } from '../../calls/guards'
+import { serverStaff } from '../../calls/guards'
 import { orEmpty } from '../../database/sqlText'
 import { account, accountLogin } from '../../tables/people'
 import { serviceMessage } from '../../tables/portal'
 
 /** Messages to customer service: the latest one of each person about each product, newest first. */
-export const getList = query(staff, fields.paging, async ({ db }, { page, rows }) => {
+export const getList = query(serverStaff, fields.paging, async ({ db }, { page, rows }) => {
   const last = db
     .selectDistinctOn([serviceMessage.userOpenId, serviceMessage.projectId])
     .from(serviceMessage)
@@ -40,7 +40,7 @@ export const getList = query(staff, fields.paging, async ({ db }, { page, rows }
 
 /** What one person wrote about one product. */
 export const getInfo = query(
-  staff,
+  serverStaff,
   { userOpenId: fields.requiredText('用户'), projectId: fields.productId },
   ({ db }, { userOpenId, projectId }) =>
     db

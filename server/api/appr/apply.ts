@@ -19,8 +19,8 @@ import {
   saveApplicantContent,
 } from '../../domain/appr/applications'
 import { fieldsOfApplication, findForm, withStepNames } from '../../domain/appr/approvals'
-import { commentsOn, olderComments } from '../../domain/comments'
-import { attachFiles, withFiles } from '../../domain/files'
+import { commentsOn, commentPaging } from '../../domain/comments'
+import { replaceFiles, withFiles } from '../../domain/files'
 import { saveOrSubmitFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
 import { flowSubquery, flowGuards } from '../../domain/flow/reading'
 import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
@@ -37,7 +37,7 @@ export const getList = query(supervisor, applicationFilter, ({ db, team }, filte
 
 const { reader, applicant, remover } = flowGuards(recordGuard(apprApply, 'applyId'), ({ applyId }) => applyId)
 
-export const getInfo = query(reader, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
+export const getInfo = query(reader, commentPaging, async ({ db, record, team }, { beforeReplyId }) => {
   const { applyId, teamId, formId, subject } = record
   const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
@@ -151,7 +151,7 @@ export const recall = command(applicant, {}, async ({ db, record, ...membership 
 const remove = command(remover, {}, async ({ db, record, ...membership }) => {
   const { applyId, teamId } = record
   await removeFlow(db, membership, applyId)
-  await attachFiles(db, teamId, applyId, [])
+  await replaceFiles(db, teamId, applyId, [])
   await db.delete(apprApply).where(eq(apprApply.applyId, applyId))
   return deleted()
 })

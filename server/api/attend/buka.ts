@@ -14,9 +14,9 @@ import {
   parseSpan,
 } from '../../domain/attend/applications'
 import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
-import { commentsOn, olderComments } from '../../domain/comments'
+import { commentsOn, commentPaging } from '../../domain/comments'
 import { saveOrSubmitFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
-import { copiesOf, flowGuards, flowSubquery, isFlowParticipant, stepsOf } from '../../domain/flow/reading'
+import { copyRecipientsOf, flowGuards, flowSubquery, isFlowParticipant, stepsOf } from '../../domain/flow/reading'
 import { isInTeam } from '../../domain/members'
 import { attendBuka } from '../../tables/attend'
 import { flow as flowTable } from '../../tables/flow'
@@ -39,7 +39,7 @@ const anyBuka = recordGuard(attendBuka, 'bukaId')
 const { applicant, remover } = flowGuards(anyBuka, ({ bukaId }) => bukaId)
 
 /** Every member may open every application: monthly attendance records, which all can read, link to them. */
-export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }, { beforeReplyId }) => {
+export const getInfo = query(anyBuka, commentPaging, async ({ db, record, team }, { beforeReplyId }) => {
   const { bukaId, bukaType, remark } = record
   const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, bukaId))
@@ -55,7 +55,7 @@ export const getInfo = query(anyBuka, olderComments, async ({ db, record, team }
       replyList: await commentsOn(db, [bukaId], beforeReplyId),
     },
     approverUsers: await stepsOf(db, bukaId, '待审批'),
-    copyToUsers: await copiesOf(db, bukaId),
+    copyToUsers: await copyRecipientsOf(db, bukaId),
   }
 })
 
@@ -74,7 +74,7 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
   const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(isInTeam(team.teamId))
   const isThere = (userId: string) => members.some((member) => member.userId === userId)
   const approvers = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
-  const copies = last ? (await copiesOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []
+  const copies = last ? (await copyRecipientsOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []
   // A comma within a name would assign all following names to the wrong people.
   const joined = (names: readonly string[]) => names.map((name) => name.replaceAll(',', '，')).join()
   return {

@@ -18,13 +18,13 @@ import {
   attendanceOn,
   scheduleOf,
   sumUpDays,
-  type AttendedDay,
+  type AttendanceDay,
 } from '../../domain/attend/attendance'
-import { clock, requireNear, requireWifi, findSlot, type Pair, type Way } from '../../domain/attend/clocking'
+import { clock, requireNear, requireWifi, findSlot, type ClockingShift, type Way } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
 /** One clock-in or clock-out of a day, as fields of the server's reply, such as `inStatus` or `tempOutTime2`. */
-function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: ClockingRecord) {
+function clockFields<W extends Way, P extends ClockingShift>(way: W, pair: P, record?: ClockingRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'
   return {
@@ -37,7 +37,7 @@ function clockFields<W extends Way, P extends Pair>(way: W, pair: P, record?: Cl
     Record<`${W}Diff${P}`, number>
 }
 
-const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedDay) => ({
+const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendanceDay) => ({
   recDate,
   ...clockFields('in', '', first),
   ...clockFields('out', '', second),
@@ -46,7 +46,7 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: AttendedD
 })
 
 /** One of the caller's clock-ins or clock-outs of today, with the team's settings for it. */
-const today = <W extends Way, P extends Pair>(way: W, pair: P) =>
+const today = <W extends Way, P extends ClockingShift>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
     const [own] = await attendanceByMember(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
@@ -76,7 +76,7 @@ export const getTodayOut2 = today('out', '2')
 const position = { gpsJd: fields.degrees('位置', 180), gpsWd: fields.degrees('位置', 90) }
 const maybe = <Schema extends v.GenericSchema>(schema: Schema) => v.optional(v.union([v.literal(''), schema]), '')
 const mode = { mode: v.optional(v.picklist(['', 'pm'], '打卡时段不正确'), '') }
-const pairOf = (mode: '' | 'pm'): Pair => (mode ? '2' : '')
+const pairOf = (mode: '' | 'pm'): ClockingShift => (mode ? '2' : '')
 const byPosition = { ...position, ...mode }
 const byWifi = {
   wifiSSID: fields.requiredText('WIFI名称'),
@@ -140,7 +140,7 @@ async function monthOf(db: Database, team: Team, userId: string, ym: string) {
  * Removes the status "缺卡" (time missing) from the caller's own records: only where the status is empty does the page
  * show a button to apply for a correction.
  */
-const withoutMissing = ({ recDate, slots }: AttendedDay) => ({
+const withoutMissing = ({ recDate, slots }: AttendanceDay) => ({
   recDate,
   slots: slots.map((slot) => (slot.status === '缺卡' ? { ...slot, status: '' } : slot)),
 })

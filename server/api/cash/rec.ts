@@ -8,7 +8,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { isOnPage } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
-import { attachFiles, fileList, withFiles } from '../../domain/files'
+import { replaceFiles, fileList, withFiles } from '../../domain/files'
 import { anyMember, stricterGuard, recordGuard, role } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { expend, income } from '../../domain/cash/totals'
@@ -83,7 +83,7 @@ export const create = command(role('操作员'), content, async ({ db, team, mem
     .insert(cashRecord)
     .values({ teamId, isInOut, amount, acId, typeId, recDate, detail, creatorId: member.userId })
     .returning({ recId: cashRecord.recId })
-  await attachFiles(db, teamId, created!.recId, body.fileList)
+  await replaceFiles(db, teamId, created!.recId, body.fileList)
   return saved(created!)
 })
 
@@ -100,12 +100,12 @@ export const update = overwrite(ownRecord, content, async ({ db, record, member 
     .update(cashRecord)
     .set({ amount, acId, typeId, recDate, detail, editorId: member.userId, editDate: sql`localtimestamp` })
     .where(eq(cashRecord.recId, record.recId))
-  await attachFiles(db, record.teamId, record.recId, body.fileList)
+  await replaceFiles(db, record.teamId, record.recId, body.fileList)
   return saved()
 })
 
 const remove = command(ownRecord, {}, async ({ db, record }) => {
-  await attachFiles(db, record.teamId, record.recId, [])
+  await replaceFiles(db, record.teamId, record.recId, [])
   await db.delete(cashRecord).where(eq(cashRecord.recId, record.recId))
   return deleted()
 })

@@ -4,7 +4,7 @@ import { thumbnailAddress } from '../../../rules/files'
 import type { Database } from '../../database'
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { isStaff, signedIn } from '../../calls/guards'
+import { isServerStaff, signedIn } from '../../calls/guards'
 import { hasVerifiedMobile, tryCode } from '../../domain/mobileProof'
 import { storeFile } from '../../external/storage'
 import { initialsOf } from '../../domain/people'
@@ -20,7 +20,7 @@ export const getInfo = query(signedIn, {}, async ({ db, userId }) => {
     .select({ userId: account.userId, userName, avatarUrl, smallAvatarUrl, mobile, ifSubscribeWxmp })
     .from(account)
     .where(eq(account.userId, userId))
-  return { ...person!, ifStaff: isStaff(userId) ? ('Y' as const) : ('N' as const) }
+  return { ...person!, ifStaff: isServerStaff(userId) ? ('Y' as const) : ('N' as const) }
 })
 
 export const updateUserName = overwrite(

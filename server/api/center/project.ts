@@ -1,4 +1,4 @@
-import { products, productsByGroup } from '../../../products'
+import { products, offeredProductsByGroup } from '../../../products'
 import { testimonials, introductions } from '../../content'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -8,7 +8,7 @@ import { introductionVideoFileName } from '../../web/videos'
 
 /** All products on offer, by group. */
 export const getListByGroup = query(anyone, {}, async () =>
-  productsByGroup.map(({ name, products }) => ({
+  offeredProductsByGroup.map(({ name, products }) => ({
     projectGroup: name,
     itemList: products.map(({ projectId, title, intro, color }) => ({
       projectId,

@@ -6,7 +6,7 @@ import { overwrite, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, signedIn } from '../../calls/guards'
 import { preparedQuery } from '../../calls/prepared'
-import { mayReach } from '../../calls/samplePeople'
+import { isWithinDemoLimits } from '../../calls/samplePeople'
 import { miniProgramOriginalIdOf } from '../../external/customerService'
 import { companiesOf } from '../../domain/companies'
 import { team, teamMember } from '../../tables/teams'
@@ -28,7 +28,7 @@ const joinedTeams = preparedQuery((db) =>
         eq(teamMember.userId, sql.placeholder('userId')),
         eq(teamMember.ifValue, 'Y'),
         eq(team.ifValue, 'Y'),
-        mayReach(teamMember.userId, team.adminId),
+        isWithinDemoLimits(teamMember.userId, team.adminId),
       ),
     )
     .orderBy(asc(team.coId), asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId))

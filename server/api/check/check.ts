@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
-import { attachFiles, fileList, withFiles } from '../../domain/files'
+import { replaceFiles, fileList, withFiles } from '../../domain/files'
 import { isDeletableBy, selectInspections } from '../../domain/check/inspections'
 import { otherSupervisorIds } from '../../domain/members'
 import { settingsOf } from '../../domain/teamRecord'
@@ -92,7 +92,7 @@ export const create = command(
       .insert(checkRecord)
       .values({ teamId, userId: member.userId, ...written })
       .returning()
-    await attachFiles(db, teamId, created!.checkId, fileList)
+    await replaceFiles(db, teamId, created!.checkId, fileList)
 
     const isWell = written.checkResult === 'Y'
     if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
@@ -112,7 +112,7 @@ const deletableCheck = stricterGuard(
 )
 
 const remove = command(deletableCheck, {}, async ({ db, team }, { checkId }) => {
-  await attachFiles(db, team.teamId, checkId, [])
+  await replaceFiles(db, team.teamId, checkId, [])
   await db.delete(checkRecord).where(eq(checkRecord.checkId, checkId))
   return deleted()
 })

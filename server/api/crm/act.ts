@@ -11,7 +11,7 @@ import { actReader, pageOfActs, removeAct, selectActs } from '../../domain/crm/a
 import { isWriterOrSupervisor } from '../../domain/crm/marketing'
 import { maySeeOppt } from '../../domain/crm/opportunities'
 import { chosenRecordGuard, isAround, visibleTo, maySeeRecord } from '../../domain/crm/records'
-import { attachFiles, fileList, withFiles } from '../../domain/files'
+import { replaceFiles, fileList, withFiles } from '../../domain/files'
 import { crmRecord } from '../../tables/crm'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
 
@@ -93,7 +93,7 @@ export const create = command(
       .insert(crmAct)
       .values({ ...asRow(act), cusId, teamId, opptId, editorId: membership.member.userId })
       .returning({ actId: crmAct.actId })
-    await attachFiles(db, teamId, created!.actId, act.fileList)
+    await replaceFiles(db, teamId, created!.actId, act.fileList)
     return saved(created!)
   },
 )
@@ -105,7 +105,7 @@ const actEditor = stricterGuard(recordGuard(crmAct, 'actId'), 'writer of the fol
 /** Changes a follow-up, but not the customer or lead that it is about. */
 export const update = overwrite(actEditor, content, async ({ db, record: { actId, teamId } }, act) => {
   await db.update(crmAct).set(asRow(act)).where(eq(crmAct.actId, actId))
-  await attachFiles(db, teamId, actId, act.fileList)
+  await replaceFiles(db, teamId, actId, act.fileList)
   return saved()
 })
 

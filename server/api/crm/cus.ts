@@ -13,7 +13,7 @@ import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor
 import {
   addInventoryCustomer,
   boundInventoryTeamId,
-  inventoryLevels,
+  inventoryCustomerLevels,
   pageOfInventoryCustomers,
   requireBoundInventoryTeamId,
   requireLinkableCustomer,
@@ -72,10 +72,10 @@ export const getBirthdateCount = query(anyMember, {}, ({ db, ...membership }) =>
   db.$count(crmRecord, isCustomerWithBirthday(membership)),
 )
 
-const birthdaysIn = (days: () => [first: string, last: string]) =>
+const birthdaysIn = (days: () => [startDate: string, endDate: string]) =>
   query(anyMember, fields.paging, ({ db, ...membership }, { page, rows }) => {
-    const [first, last] = days()
-    return pageOfBirthdays(db, membership, { first, last, page, rows })
+    const [startDate, endDate] = days()
+    return pageOfBirthdays(db, membership, { startDate, endDate, page, rows })
   })
 export const getTodayList = birthdaysIn(() => [today(), today()])
 export const getDaysList = birthdaysIn(() => [addDays(today(), 1), addDays(today(), 7)])
@@ -151,7 +151,7 @@ export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
 })
 
 export const getJxcLevelList = query(anyMember, {}, async ({ db, team }) =>
-  inventoryLevels(db, await requireBoundInventoryTeamId(db, team)),
+  inventoryCustomerLevels(db, await requireBoundInventoryTeamId(db, team)),
 )
 
 export const getJxcCusList = query(

@@ -9,7 +9,7 @@ import {
   askAboutDuplicate as findRepeated,
   createRecord,
   findDuplicateValues,
-  outsiderFields,
+  fieldsForOutsiders,
   repeatFields,
   updateRecord,
 } from '../../domain/crm/forms'
@@ -35,7 +35,7 @@ export const checkRepeat = query(anyoneWithTeamLink, repeatFields, ({ db, team }
  */
 export const createFromExternal = command(
   anyoneWithTeamLink,
-  { ...outsiderFields, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
+  { ...fieldsForOutsiders, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
   async ({ db, team, userId, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
     const isMember = and(isInTeam(team.teamId), eq(teamMember.userId, inviterId))
     const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId

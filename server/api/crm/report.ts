@@ -16,7 +16,7 @@ import {
   rankByRecords,
   rankCustomers,
   countWork,
-  type Page,
+  type PageAndRows,
 } from '../../domain/crm/reports'
 import { settingsOf } from '../../domain/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
@@ -50,7 +50,8 @@ const ranked = { ...days, ...fields.pagingOrAll }
 const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 
 /** One page of a ranking, which is always computed as a whole. */
-const onPage = <Row>(ranking: readonly Row[], { page, rows }: Page) => ranking.slice((page - 1) * rows, page * rows)
+const onPage = <Row>(ranking: readonly Row[], { page, rows }: PageAndRows) =>
+  ranking.slice((page - 1) * rows, page * rows)
 
 export const getCusQtyList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
   onPage(await rankByCreatedRecords(db, membership, asked), asked),

@@ -6,7 +6,7 @@ import { command, deleted, type Guard, overwrite, query, saved } from '../../cal
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { mayReach } from '../../calls/samplePeople'
+import { isWithinDemoLimits } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { randomSharedRecordId } from '../../randomIds'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../domain/form/records'
@@ -54,7 +54,7 @@ export const getMyPostFormList = query(signedIn, fields.paging, async ({ db, use
         eq(formRecord.creatorUserId, userId),
         eq(customForm.ifValue, 'Y'),
         eq(teams.ifValue, 'Y'),
-        mayReach(formRecord.creatorUserId, teams.adminId),
+        isWithinDemoLimits(formRecord.creatorUserId, teams.adminId),
       ),
     )
     .groupBy(customForm.formId)

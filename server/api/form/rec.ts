@@ -9,7 +9,7 @@ import * as fields from '../../calls/fields'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomSharedRecordId } from '../../randomIds'
-import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
+import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
 import {
   countFound,
   readableFields,
@@ -73,7 +73,7 @@ async function* readRecords(db: Database, found: SQL, rows: number, offset: numb
 export { getList as getPublicList }
 
 /** Without the right to read the record, the reply only names its form, so that the page can explain this. */
-export const getInfo = query(recordVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
+export const getInfo = query(recordVisitor, commentPaging, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { form, rights } = await formAndRecordRights(db, record, visitor)
   const { fieldValues, ...rest } = record
   if (!rights.mayRead) {

@@ -1,7 +1,7 @@
 import { and, asc, eq } from 'drizzle-orm'
 import { query } from '../../calls/endpoint'
 import { signedIn } from '../../calls/guards'
-import { mayReach } from '../../calls/samplePeople'
+import { isWithinDemoLimits } from '../../calls/samplePeople'
 import { team, teamMember } from '../../tables/teams'
 
 /**
@@ -19,7 +19,7 @@ export const getList = query(signedIn, {}, ({ db, userId }) =>
         eq(teamMember.ifValue, 'Y'),
         eq(team.ifValue, 'Y'),
         eq(team.projectId, 'form'),
-        mayReach(teamMember.userId, team.adminId),
+        isWithinDemoLimits(teamMember.userId, team.adminId),
       ),
     )
     .orderBy(asc(teamMember.sort), asc(teamMember.joinedAt), asc(team.teamId)),

@@ -13,7 +13,7 @@ import {
   lockInventory,
   removeQuotations,
   removeSales,
-  replaceLevels,
+  replaceCustomerLevels,
   requireInventoryTeam,
   saveTeamMembers,
   saveQuotations,
@@ -83,7 +83,7 @@ export const saveLevels = command(
   { ...ofTeam, levelNames: listOf('会员等级', fields.requiredText('会员等级', 50)) },
   async ({ db }, { teamId, levelNames }) => {
     await lockInventory(db, teamId)
-    await replaceLevels(db, teamId, levelNames)
+    await replaceCustomerLevels(db, teamId, levelNames)
     return saved()
   },
 )

@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import { lendActions, lendStatuses, type LendAction, type LendStatus } from '../../../rules/lend'
-import { formatExactQuantity } from '../../../rules/numbers'
+import { formatUpToFourDecimals } from '../../../rules/numbers'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
@@ -157,7 +157,7 @@ async function checkLines(
     if (!lendQty || compare(lendQty, '0') <= 0) refuse(`“${prodName}”的数量必须大于0`)
     if (prodType === otherWay) refuse(`“${prodName}”${ifNeedReturn === 'Y' ? '仅限领用' : '仅限借用'}`)
     if (settingsOf(team).ifEnableNegativeStockApply !== 'Y' && compare(lendQty, stockQty) > 0) {
-      refuse(`“${prodName}”库存数量不足，现有${formatExactQuantity(stockQty)}${unit}`)
+      refuse(`“${prodName}”库存数量不足，现有${formatUpToFourDecimals(stockQty)}${unit}`)
     }
   }
 }
@@ -290,9 +290,9 @@ export const still = command(
     const returned = lines.map((line) => {
       const { prodName, unit, lendQty } = line
       const returnQty = itemList.find(({ prodId }) => prodId === line.prodId)?.returnQty || '0'
-      if (compare(returnQty, lendQty) > 0) refuse(`“${prodName}”只借出了${formatExactQuantity(lendQty)}${unit}`)
+      if (compare(returnQty, lendQty) > 0) refuse(`“${prodName}”只借出了${formatUpToFourDecimals(lendQty)}${unit}`)
       if (compare(returnQty, line.returnQty) < 0) {
-        refuse(`“${prodName}”此前已归还${formatExactQuantity(line.returnQty)}${unit}，请填写累计归还的数量`)
+        refuse(`“${prodName}”此前已归还${formatUpToFourDecimals(line.returnQty)}${unit}，请填写累计归还的数量`)
       }
       return { ...line, returnQty }
     })

@@ -1,9 +1,9 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
+import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { attachFiles, restoreDeletedPictures, fileList, withFiles } from '../../domain/files'
+import { replaceFiles, restoreDeletedPictures, fileList, withFiles } from '../../domain/files'
 import { anyMember, isSupervisor, anyoneWithLinkTo, recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -51,7 +51,7 @@ const reader = {
 } satisfies Guard<typeof linked.fields, unknown>
 
 /** Marks the notice as read by the caller. Only supervisors see who else has read it. */
-export const getInfo = command(reader, olderComments, async ({ db, opened, team, member }, { beforeReplyId }) => {
+export const getInfo = command(reader, commentPaging, async ({ db, opened, team, member }, { beforeReplyId }) => {
   const { readerIds, creatorId, linkFormId, ...shown } = opened
   const isMember = member?.ifValue === 'Y'
   if (isMember) await recordReading(db, opened, member.userId)
@@ -114,7 +114,7 @@ export const create = command(supervisor, content, async ({ db, team: { teamId }
     .insert(notice)
     .values({ teamId, creatorId: member.userId, ...asRow(body) })
     .returning()
-  await attachFiles(db, teamId, created!.noticeId, body.fileList)
+  await replaceFiles(db, teamId, created!.noticeId, body.fileList)
   await restoreDeletedPictures(db, teamId, body.detail)
   // Counts the author as a reader: otherwise they would be reminded to read their own notice.
   await recordReading(db, created!, member.userId)
@@ -132,7 +132,7 @@ export const update = overwrite(managed, content, async ({ db, record, member },
     .update(notice)
     .set({ ...asRow(body), editDate: sql`localtimestamp` })
     .where(eq(noticeId, record.noticeId))
-  await attachFiles(db, record.teamId, record.noticeId, body.fileList)
+  await replaceFiles(db, record.teamId, record.noticeId, body.fileList)
   await restoreDeletedPictures(db, record.teamId, body.detail)
   return saved()
 })
@@ -143,7 +143,7 @@ export const setIfTop = overwrite(managed, { ifTop: fields.yesNo }, async ({ db,
 })
 
 const remove = command(managed, {}, async ({ db, record }) => {
-  await attachFiles(db, record.teamId, record.noticeId, [])
+  await replaceFiles(db, record.teamId, record.noticeId, [])
   await removeReactions(db, record.noticeId)
   await db.delete(noticeReading).where(eq(noticeReading.noticeId, record.noticeId))
   await db.delete(notice).where(eq(noticeId, record.noticeId))

@@ -19,7 +19,7 @@ import {
   type Project,
 } from '../../domain/proj/projects'
 import { memberNameFinder, currentMembersAmong } from '../../domain/members'
-import { findTemplate, applyTemplate } from '../../domain/proj/templates'
+import { findBuiltInTemplate, applyTemplate } from '../../domain/proj/templates'
 import { project, projectBill, projectDivision, projectTask } from '../../tables/proj'
 
 const tasksOf = (isWanted?: SQL) =>
@@ -76,7 +76,7 @@ async function described(db: Database, record: Project) {
 const projectOrTemplate: Guard<typeof projectVisitor.fields, { record: Project }> = {
   ...projectVisitor,
   async admit(db, call, body) {
-    const template = findTemplate(body.projectId)
+    const template = findBuiltInTemplate(body.projectId)
     return template ? { record: template } : projectVisitor.admit(db, call, body)
   },
 }
@@ -150,7 +150,7 @@ const copied: Guard<
   fields: { projectId: fields.optionalId, templateId: fields.optionalId, teamId: fields.optionalId },
   async admit(db, call, { projectId, templateId, teamId = '0' }) {
     const sourceId = projectId ?? templateId ?? '0'
-    const template = findTemplate(sourceId)
+    const template = findBuiltInTemplate(sourceId)
     if (!template) return projectEditor.admit(db, call, { projectId: sourceId })
     return { record: template, ...(await anyMember.admit(db, call, { teamId })) }
   },
@@ -182,7 +182,7 @@ export const copy = command(
         ifPrivate: given.ifTemplate === 'Y' ? 'N' : from.ifPrivate,
       })
       .returning()
-    const template = findTemplate(from.projectId)
+    const template = findBuiltInTemplate(from.projectId)
     if (template) await applyTemplate(db, to!, template)
     else if (ifCopyTask === 'Y' || ifCopyTaskAndMember === 'Y') {
       await copyBoard(db, { from, to: to!, copierId: member.userId, withPeople: ifCopyTaskAndMember === 'Y' })

@@ -7,7 +7,7 @@ import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
-import { commentsOn, olderComments } from '../../domain/comments'
+import { commentsOn, commentPaging } from '../../domain/comments'
 import { withFiles } from '../../domain/files'
 import { deleteTasks } from '../../domain/proj/boards'
 import {
@@ -54,7 +54,7 @@ export const getList = listed(() => undefined)
 export const getMyOwnList = listed(({ member }) => eq(projectTask.ownerUserId, member.userId))
 export const getMyJoinList = listed(({ member }) => includesPerson(projectTask.memberUserIds, member.userId))
 
-export const getFullInfo = query(taskVisitor, olderComments, async ({ db, record, ...visitor }, { beforeReplyId }) => {
+export const getFullInfo = query(taskVisitor, commentPaging, async ({ db, record, ...visitor }, { beforeReplyId }) => {
   const { teamId, taskId, ownerUserId, creatorId } = record
   const memberList = await currentMembersAmong(db, teamId, record.memberUserIds)
   const nameOf = await memberNameFinder(db, teamId, [ownerUserId, creatorId])

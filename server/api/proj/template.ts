@@ -1,8 +1,8 @@
 import { query } from '../../calls/endpoint'
 import { signedIn } from '../../calls/guards'
-import { projectTemplates } from '../../domain/proj/templates'
+import { builtInTemplates } from '../../domain/proj/templates'
 
 /** Templates that come with the system. A team's own templates are stored as projects. */
 export const getList = query(signedIn, {}, async () =>
-  projectTemplates.map(({ projectId, projectName }) => ({ projectId, projectName })),
+  builtInTemplates.map(({ projectId, projectName }) => ({ projectId, projectName })),
 )

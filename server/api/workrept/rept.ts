@@ -18,8 +18,8 @@ import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { randomSecretId } from '../../randomIds'
 import { contains } from '../../database/sqlText'
-import { commentsOn, olderComments, removeReactions } from '../../domain/comments'
-import { attachFiles } from '../../domain/files'
+import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
+import { replaceFiles } from '../../domain/files'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { settingsOf } from '../../domain/teamRecord'
 import {
@@ -98,7 +98,7 @@ export const getInfo = query(reportReader, {}, ({ db, record, member }) => whole
 /** Opens a report by the link that its author has forwarded, for people outside the team, too. */
 export const getInfoByGuid = query(
   signedIn,
-  { guid: fields.requiredText('编号'), ...olderComments },
+  { guid: fields.requiredText('编号'), ...commentPaging },
   async ({ db, userId }, { guid, beforeReplyId }) => {
     const [record] = await db.select().from(workReport).where(eq(workReport.guid, guid))
     const found = record && (await findTeamAndMember(db, record.teamId, userId))
@@ -170,7 +170,7 @@ export const create = command(
       .onConflictDoNothing()
       .returning()
     if (!created) refuse(`${reptDate}的${reptType}已经写过了，请在首页打开后编辑`)
-    await attachFiles(db, teamId, created.recId, fileList)
+    await replaceFiles(db, teamId, created.recId, fileList)
     afterwards(await noticeTo(db, await userIdsToNotify(db, created), noticeOf(created, member.userName)))
     return saved({ recId: created.recId }, '提交成功')
   },
@@ -195,7 +195,7 @@ export const update = overwrite(
       .set({ ...written, toUserId: written.toUserId ?? null })
       .where(eq(workReport.recId, record.recId))
       .returning()
-    await attachFiles(db, team.teamId, record.recId, fileList)
+    await replaceFiles(db, team.teamId, record.recId, fileList)
     const newlyTold = (await userIdsToNotify(db, changed!)).filter((userId) => !toldBefore.includes(userId))
     afterwards(await noticeTo(db, newlyTold, noticeOf(record, member.userName)))
     return saved()
@@ -204,7 +204,7 @@ export const update = overwrite(
 
 const remove = command(own, {}, async ({ db, team, record }) => {
   requireOpen(team, record)
-  await attachFiles(db, team.teamId, record.recId, [])
+  await replaceFiles(db, team.teamId, record.recId, [])
   await removeReactions(db, record.recId)
   await db.delete(workReport).where(eq(workReport.recId, record.recId))
   return deleted()

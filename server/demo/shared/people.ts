@@ -9,7 +9,7 @@ export const samplePeople = [
 ] as const
 
 /** Short name of a sample person in this code, such as "lin". */
-export type SamplePerson = (typeof samplePeople)[number]['subject']
+export type SamplePersonKey = (typeof samplePeople)[number]['subject']
 
 /** User ids of the sample people. */
-export type SampleUserIds = Record<SamplePerson, string>
+export type SampleUserIds = Record<SamplePersonKey, string>

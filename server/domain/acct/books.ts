@@ -64,7 +64,7 @@ export const accountTypeFilter = v.optional(v.picklist([...accountTypes, ''], '�
 /** What a voucher line can refer to besides its account: a project, a department or an employee. */
 export const entryType = v.picklist(['项目', '部门', '职员'], '请选择核算项目类别')
 
-export const accountCondition = (teamId: string, acId: string) =>
+export const isAccount = (teamId: string, acId: string) =>
   and(eq(acctAccount.teamId, teamId), eq(acctAccount.acId, acId))
 
 /** Condition that an account number is `acId` or one of its sub-accounts. */

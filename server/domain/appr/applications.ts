@@ -21,14 +21,14 @@ import {
   peopleByRules,
   optionsRenamedSince,
   type ApprovalForm,
-  type HeldValues,
-  type Versions,
+  type ApplicationValues,
+  type FormVersionIds,
 } from './approvals'
-import { fieldValue, fieldValuesSchema, problemWith } from '../definedFields'
+import { fieldValueEntries, fieldValuesSchema, problemWith } from '../definedFields'
 import { totalOfDocuments } from '../documentTotals'
-import { attachFiles, fileList, requireFiles } from '../files'
-import type { Plan } from '../flow/steps'
-import { copiesOf, flowSubquery, isFlowParticipant, hasReached, stepsOf, previewedStep } from '../flow/reading'
+import { replaceFiles, fileList, requireFiles } from '../files'
+import type { ApprovalPlan } from '../flow/steps'
+import { copyRecipientsOf, flowSubquery, isFlowParticipant, hasReached, stepsOf, previewedStep } from '../flow/reading'
 
 /** Fields that the page for filling in an application sends. */
 export const applicationContent = {
@@ -38,7 +38,7 @@ export const applicationContent = {
   /** Values typed into the form's table. Each entry is one field of one row; `itemId` is the row's number, from 1. */
   itemList: v.optional(
     v.pipe(
-      v.array(v.object({ itemId: fields.wholeNumber('明细行', 1, 1000), ...fieldValue }), '明细表不正确'),
+      v.array(v.object({ itemId: fields.wholeNumber('明细行', 1, 1000), ...fieldValueEntries }), '明细表不正确'),
       v.maxLength(10_000, '明细表太长'),
     ),
     [],
@@ -61,7 +61,7 @@ export const valuesByField = (list: Sent['mainList']) =>
 async function writeContent(
   db: Database,
   team: Team,
-  application: Versions & { applyId: string },
+  application: FormVersionIds & { applyId: string },
   { fileList, ...content }: Content & Pick<Sent, 'fileList'>,
   checks: Checks,
 ) {
@@ -71,7 +71,7 @@ async function writeContent(
     .update(apprApply)
     .set({ ...content, optionVersionId })
     .where(eq(apprApply.applyId, applyId))
-  await attachFiles(db, team.teamId, applyId, fileList)
+  await replaceFiles(db, team.teamId, applyId, fileList)
 }
 
 const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
@@ -84,7 +84,7 @@ const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
 export async function saveApplicantContent(
   db: Database,
   team: Team,
-  application: Versions & { applyId: string },
+  application: FormVersionIds & { applyId: string },
   form: ApprovalForm,
   sent: Sent,
   isFormVersionKnown = true,
@@ -117,7 +117,12 @@ export async function updateOptionNames(db: Database, team: Team, application: A
  * Refuses an application without a valid value for a field by which the form chooses approvers: the wrong people would
  * decide. `way` tells the person how to fill in a field that was added to the form later.
  */
-async function requireRuledValues(db: Database, form: ApprovalForm, application: Versions & HeldValues, way: string) {
+async function requireRuledValues(
+  db: Database,
+  form: ApprovalForm,
+  application: FormVersionIds & ApplicationValues,
+  way: string,
+) {
   const missing = await findMissing(db, form, application)
   if (missing) refuse(`该流程增加了“${missing.fieldName}”，${way}`, missing.fieldId)
   const { mainList } = await fieldsOfVersion(db, form.versionId)
@@ -135,7 +140,7 @@ async function requireRuledValues(db: Database, form: ApprovalForm, application:
  * Returns a field by which the form chooses approvers, but which was added to the form after this application was
  * begun.
  */
-async function findMissing(db: Database, form: ApprovalForm, application: Versions & HeldValues) {
+async function findMissing(db: Database, form: ApprovalForm, application: FormVersionIds & ApplicationValues) {
   const { mainList } = await fieldsOfVersion(db, form.versionId)
   const held = await fieldsOfApplication(db, application)
   return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(hasSameId(field)))
@@ -163,7 +168,7 @@ export async function contentForCurrentForm(db: Database, form: ApprovalForm, ap
   }
 }
 
-const namedBy = ({ versionId, optionVersionId }: Versions) => optionVersionId ?? versionId
+const namedBy = ({ versionId, optionVersionId }: FormVersionIds) => optionVersionId ?? versionId
 
 async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   db: Database,
@@ -182,7 +187,7 @@ export async function fixedPeople(
   applicant: Member,
   form: ApprovalForm,
   main: Values,
-): Promise<Partial<Plan>> {
+): Promise<Partial<ApprovalPlan>> {
   const { approvers, ccerIds } = await peopleByRules(db, applicant, form, main)
   return {
     ...(form.ifFixApprover === 'Y' && { approvers, isFixed: true }),
@@ -203,7 +208,10 @@ export async function stepsAndCopiesOf(
   applyStatus: ApplyStatus,
 ) {
   const { applyId } = application
-  const saved: Progress = { approveList: await stepsOf(db, applyId, notTaken), ccerList: await copiesOf(db, applyId) }
+  const saved: Progress = {
+    approveList: await stepsOf(db, applyId, notTaken),
+    ccerList: await copyRecipientsOf(db, applyId),
+  }
   const next = isWithApplicant(applyStatus) ? await nextProgress(db, team, form, application, saved) : undefined
   return { ...((applyStatus === '草稿' && next) || saved), next }
 }
@@ -212,7 +220,7 @@ const notTaken = '审批中'
 
 interface Progress {
   approveList: Awaited<ReturnType<typeof stepsOf>>
-  ccerList: Awaited<ReturnType<typeof copiesOf>>
+  ccerList: Awaited<ReturnType<typeof copyRecipientsOf>>
 }
 
 async function nextProgress(
@@ -292,7 +300,7 @@ export async function peopleAfterChange(db: Database, application: Application, 
   const steps = await stepsOf(db, applyId, '')
   return {
     approvers: approvers ?? steps.map(({ approverId: userId, stepName }) => ({ userId, stepName })),
-    ccerIds: copyTo ?? (await copiesOf(db, applyId)).map(({ userId }) => userId),
+    ccerIds: copyTo ?? (await copyRecipientsOf(db, applyId)).map(({ userId }) => userId),
   }
 }
 
@@ -317,7 +325,7 @@ interface Checks {
 async function checkContent(
   db: Database,
   team: Team,
-  { subject, main, items, ...versions }: Versions & Content,
+  { subject, main, items, ...versions }: FormVersionIds & Content,
   { isDraft, isOwn, isFormVersionKnown = true }: Checks,
 ) {
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })

@@ -4,7 +4,7 @@ import {
   withFormChanges,
   startValues,
   type ApprovalField,
-  type ChosenPeople,
+  type ApproversAndCcers,
   type StepApprover,
 } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
@@ -35,7 +35,7 @@ export async function fieldsOfVersion(db: Database, versionId: string) {
  */
 export async function fieldsOfApplication(
   db: Database,
-  { versionId, optionVersionId, main, items }: Versions & HeldValues,
+  { versionId, optionVersionId, main, items }: FormVersionIds & ApplicationValues,
 ) {
   const begun = await fieldsOfVersion(db, versionId)
   if (!optionVersionId || optionVersionId === versionId) return begun
@@ -45,13 +45,13 @@ export async function fieldsOfApplication(
     itemList: withFormChanges(begun.itemList, newer.itemList, ({ fieldId }) => items.some((row) => fieldId in row)),
   }
 }
-export interface Versions {
+export interface FormVersionIds {
   versionId: string
   optionVersionId?: string | null
 }
 
 type Values = Readonly<Record<string, string>>
-export interface HeldValues {
+export interface ApplicationValues {
   main: Values
   items: readonly Values[]
 }
@@ -98,7 +98,7 @@ export async function peopleByRules(
   applicant: Member,
   form: ApprovalForm,
   typed: Values,
-): Promise<ChosenPeople> {
+): Promise<ApproversAndCcers> {
   const { mainList } = await fieldsOfVersion(db, form.versionId)
   const { approvers, ccerIds } = findApproversAndCcers(form, applicant.userId, {
     ...startValues(mainList, today()),

@@ -16,7 +16,7 @@ export async function noticeOfApplication(db: Database, membership: Membership, 
     .where(eq(apprApply.applyId, applyId))
   const { subject, formName } = found!
   return noticeOfFlow(db, membership, applyId, {
-    what: subject.includes(formName) ? subject : `${formName} ${subject}`,
+    subject: subject.includes(formName) ? subject : `${formName} ${subject}`,
     page: `/appr/apply/info?applyId=${applyId}&teamId=${membership.team.teamId}`,
   })
 }

@@ -8,7 +8,7 @@ import {
   slotPlaceOf,
   slotCodes,
   type AttendanceApplicationType,
-  type Span,
+  type ApplicationSpan,
 } from '../../../rules/attend'
 import { formatDate, today } from '../../../rules/dates'
 import * as fields from '../../calls/fields'
@@ -37,7 +37,7 @@ export function parseSpan(
   team: Team,
   bukaType: AttendanceApplicationType,
   { startDate, startAmPm, endDate, endAmPm }: SentSpan,
-): Span {
+): ApplicationSpan {
   const startPlace = slotPlaceOf(startAmPm, 'start', hasOnlyTwoSlots(team))
   const endPlace = slotPlaceOf(endAmPm, 'end', hasOnlyTwoSlots(team))
   if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
@@ -46,7 +46,7 @@ export function parseSpan(
   return { startDate, startPlace, endDate, endPlace }
 }
 
-export const toSpanReply = (team: Team, { startDate, startPlace, endDate, endPlace }: Span) => ({
+export const toSpanReply = (team: Team, { startDate, startPlace, endDate, endPlace }: ApplicationSpan) => ({
   startDate,
   startAmPm: slotCodeAt(startPlace, hasOnlyTwoSlots(team)),
   endDate,

@@ -1,10 +1,10 @@
 import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-orm'
 import {
-  toSlotRecords,
-  minutesOf,
+  toClockingRecords,
+  minuteOfDay,
   requiredClockings,
   momentInWorkingDay,
-  type Clock,
+  type ActualClocking,
   type Moment,
   type ClockingRecord,
   type WorkingHours,
@@ -30,7 +30,7 @@ export function scheduleOf(team: Team) {
   return { slots, now: momentInWorkingDay(slots, momentOf(localTimeOf(team))) }
 }
 
-const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minutesOf(time.slice(11, 16)) })
+const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minuteOfDay(time.slice(11, 16)) })
 
 interface Wanted {
   startDate: string
@@ -39,7 +39,7 @@ interface Wanted {
   userId?: string
 }
 
-export interface AttendedDay {
+export interface AttendanceDay {
   recDate: string
   slots: ClockingRecord[]
 }
@@ -56,7 +56,7 @@ export async function sumUpDays<Sum extends object>(
   db: Database,
   team: Team,
   { startDate, endDate, userId }: Wanted,
-  sumUp: (days: AttendedDay[]) => Sum,
+  sumUp: (days: AttendanceDay[]) => Sum,
 ) {
   const { teamId } = team
   const { slots, now } = scheduleOf(team)
@@ -75,7 +75,7 @@ export async function sumUpDays<Sum extends object>(
       const isThere = turns.filter((turn) => turn <= recDate).length % 2 === 1
       if (!isThere && !clocks.length) return []
       const isDayOff = daysOff.has(recDate)
-      const slotRecords = toSlotRecords({
+      const slotRecords = toClockingRecords({
         recDate,
         slots,
         clocks,
@@ -150,7 +150,7 @@ async function clocksIn(db: Database, teamId: string, { startDate, endDate, user
     .groupBy(ofUser)
   const textOf = new Map(found.map(({ userId, clocks }) => [userId, clocks]))
   return (userId: string) => {
-    const days: Clock[][] = []
+    const days: ActualClocking[][] = []
     const clocks: [day: number, place: number, minute: number, due: number | null][] = JSON.parse(
       textOf.get(userId) ?? '[]',
     )

@@ -10,9 +10,9 @@ import { settingsOf } from '../teamRecord'
 
 export type Way = 'in' | 'out'
 /** The shift for which somebody clocks in or out: "" is the first of the day, "2" the second in teams that have two. */
-export type Pair = '' | '2'
+export type ClockingShift = '' | '2'
 
-export const findSlot = (slots: readonly RequiredClocking[], way: Way, pair: Pair) =>
+export const findSlot = (slots: readonly RequiredClocking[], way: Way, pair: ClockingShift) =>
   slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
 
 /**
@@ -45,13 +45,13 @@ export async function clock(
   db: Database,
   { team, member }: Membership,
   way: Way,
-  pair: Pair,
-  where: Partial<typeof attendClock.$inferInsert>,
+  pair: ClockingShift,
+  positionOrWifi: Partial<typeof attendClock.$inferInsert>,
 ) {
   const { slots, now } = scheduleOf(team)
   const { place, due } = findSlot(slots, way, pair) ?? refuse('打卡次数已更改，请返回后重新打卡')
   const pointType = String(settingsOf(team).pointType)
-  const clocked = { minute: now.minute, due, pointType, clockedAt: sql`localtimestamp`, ...where }
+  const clocked = { minute: now.minute, due, pointType, clockedAt: sql`localtimestamp`, ...positionOrWifi }
   const { teamId, userId, recDate, place: ofDay } = attendClock
   const added = db
     .insert(attendClock)

@@ -12,7 +12,7 @@ export async function noticeOfAttendanceApplication(db: Database, membership: Me
   const [found] = await db.select().from(attendBuka).where(eq(attendBuka.bukaId, bukaId))
   const { bukaType, startDate, endDate } = found!
   return noticeOfFlow(db, membership, bukaId, {
-    what: `${bukaType} ${startDate === endDate ? startDate : `${startDate}~${endDate}`}`,
+    subject: `${bukaType} ${startDate === endDate ? startDate : `${startDate}~${endDate}`}`,
     page: `/attend/work/info?bukaId=${bukaId}&teamId=${membership.team.teamId}`,
   })
 }

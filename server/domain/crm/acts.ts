@@ -13,7 +13,7 @@ import { removeReactions, withComments } from '../comments'
 import { opptsVisibleTo } from './opportunities'
 import { isOfVisibleMember, visibleTo } from './records'
 import { totalOfDocuments } from '../documentTotals'
-import { attachFiles } from '../files'
+import { replaceFiles } from '../files'
 
 type Act = typeof crmAct.$inferSelect
 
@@ -117,7 +117,7 @@ export async function pageOfActs(db: Database, membership: Membership, asked: As
 }
 
 export async function removeAct(db: Database, { actId, teamId }: Pick<Act, 'actId' | 'teamId'>) {
-  await attachFiles(db, teamId, actId, [])
+  await replaceFiles(db, teamId, actId, [])
   await removeReactions(db, actId)
   await db.delete(crmAct).where(eq(crmAct.actId, actId))
 }

@@ -20,21 +20,21 @@ function birthdaysFrom(first: string, last: string) {
 }
 
 /** Condition for the customers whom the member sees and whose birthday is on one of these days. */
-export const isCustomerWithBirthday = (membership: Membership, first = today(), last = first) =>
-  and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(first, last)), visibleTo(membership))
+export const isCustomerWithBirthday = (membership: Membership, startDate = today(), endDate = startDate) =>
+  and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(startDate, endDate)), visibleTo(membership))
 
 interface Asked {
-  first: string
-  last: string
+  startDate: string
+  endDate: string
   page: number
   rows: number
 }
 
 /** A page of the customers with a birthday on these days, sorted by birthday. */
-export async function pageOfBirthdays(db: Database, membership: Membership, { first, last, page, rows }: Asked) {
-  const matches = isCustomerWithBirthday(membership, first, last)
+export async function pageOfBirthdays(db: Database, membership: Membership, { startDate, endDate, page, rows }: Asked) {
+  const matches = isCustomerWithBirthday(membership, startDate, endDate)
   const { cusId, cusName, birthdate, birthday } = crmRecord
-  const days = `{${birthdaysFrom(first, last).join()}}`
+  const days = `{${birthdaysFrom(startDate, endDate).join()}}`
   const list = await db
     .select({ cusId, cusName, birthdate })
     .from(crmRecord)

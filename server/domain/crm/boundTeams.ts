@@ -3,12 +3,12 @@ import type { ProjectId } from '../../../products/types'
 import { Answer, saved, type Call, type InDatabase } from '../../calls/endpoint'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { mayReach } from '../../calls/samplePeople'
+import { isWithinDemoLimits } from '../../calls/samplePeople'
 import { sendTextMessage } from '../../external/textMessages'
 import type { Database } from '../../database'
 import { account } from '../../tables/people'
 import { team as teams } from '../../tables/teams'
-import { newCode, tryCode } from '../mobileProof'
+import { createSmsCode, tryCode } from '../mobileProof'
 import { changeSettings } from '../teamRecord'
 
 /**
@@ -26,7 +26,7 @@ async function findOther(db: Database, userId: string, { projectId, teamId, mobi
         eq(teams.projectId, projectId),
         eq(teams.ifValue, 'Y'),
         eq(account.mobile, mobile),
-        mayReach(sql`${userId}`, teams.adminId),
+        isWithinDemoLimits(sql`${userId}`, teams.adminId),
       ),
     )
   return other ?? refuse('团队ID或团队管理员的手机号不正确')
@@ -47,7 +47,7 @@ export async function sendBindingCode(inDatabase: InDatabase, call: Call, other:
   const { code, teamName } = await inDatabase(async (db) => {
     const { teamName } = await findOther(db, call.userId!, other)
     const asked = { userId: call.userId!, address: call.address }
-    return { code: await newCode(db, asked, other.mobile, purposeOf(other)), teamName }
+    return { code: await createSmsCode(db, asked, other.mobile, purposeOf(other)), teamName }
   })
   const text = `您的团队“${teamName}”将与一个CRM团队绑定，验证码是${code}，5分钟内有效。如不同意，请勿告诉他人。`
   return new Answer(null, await sendTextMessage(other.mobile, text, call.isLocal))

@@ -72,7 +72,7 @@ const valueList = v.optional(
 )
 const answers = { valueList, ifCheckRepeat: fields.yesNoOrBoth }
 
-export const outsiderFields = { ...partly(person), ...answers }
+export const fieldsForOutsiders = { ...partly(person), ...answers }
 export const recordFields = {
   ...partly(content),
   ...answers,

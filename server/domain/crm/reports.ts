@@ -54,7 +54,7 @@ interface Days {
   startDate?: string
   endDate?: string
 }
-export interface Page {
+export interface PageAndRows {
   page: number
   rows: number
 }
@@ -167,7 +167,7 @@ export const rankByDeals = async (db: Database, membership: Membership, days: Da
     ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
   )
 
-export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & Page) {
+export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & PageAndRows) {
   const found = await db
     .select({ cusId: crmDeal.cusId, name: crmRecord.cusName, amt: amount })
     .from(crmDeal)

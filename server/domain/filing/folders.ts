@@ -266,7 +266,7 @@ export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string 
  * Condition for the rows of a table that backups contain. It leaves out personal files and everything that refers to
  * them.
  */
-export function withoutPersonalFiles(table: PgTable) {
+export function isOutsidePersonalFolders(table: PgTable) {
   const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`
   const personalItems = sql`(select ${cabinetItem.itemId} from ${cabinetItem} where ${cabinetItem.rootId} in ${personalRoots})`
   if (table === cabinetRoot) return eq(cabinetRoot.rootType, 'share')

@@ -14,13 +14,13 @@ export async function noticeOfFlow(
   db: Database,
   membership: Membership,
   docId: string,
-  { what, page }: { what: string; page: string },
+  { subject, page }: { subject: string; page: string },
 ) {
   const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, docId))
   const { applyStatus, applicantId, applicantName, approverId } = found!
   // Forms propose a subject such as "孙芒种的请假": the text would name the applicant twice.
-  const request = what.replace(`${applicantName}的`, '')
+  const request = subject.replace(`${applicantName}的`, '')
   const [userId, text] =
     applyStatus === '审批中'
       ? [approverId, `${applicantName}的申请等待您审批：${request}`]

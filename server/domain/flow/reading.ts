@@ -1,6 +1,6 @@
 /**
  * Reads the state of applications. Join `flowSubquery(db)` to the product's own table of applications, filter lists by
- * `isFlowParticipant`, guard single applications with `flowGuards`, and add `stepsOf`, `copiesOf` and the comments.
+ * `isFlowParticipant`, guard single applications with `flowGuards`, and add `stepsOf`, `copyRecipientsOf` and the comments.
  */
 
 import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } from 'drizzle-orm'
@@ -215,7 +215,7 @@ export const previewedStep = (
   ...{ approveResult: waitingWord, approveRemark: '', signFileId: '', signFileUrl: '', actedAt: null },
 })
 
-export const copiesOf = (db: Database, docId: string) =>
+export const copyRecipientsOf = (db: Database, docId: string) =>
   db
     .select({ userId: flowCopy.userId, userName: teamMember.userName, avatarUrl: account.smallAvatarUrl })
     .from(flowCopy)

@@ -25,7 +25,7 @@ import { requireMember } from '../members'
 import { requireFiles } from '../files'
 import { flowSubquery, stepOrder, formerApproverRemark, isInCurrentRound } from './reading'
 
-export interface Plan {
+export interface ApprovalPlan {
   approvers: readonly { userId: string; stepName?: string }[]
   copyTo: readonly string[]
   /** The form prescribes the approvers: if one has left the team, the administrator decides in their place. */
@@ -43,7 +43,7 @@ export async function saveOrSubmitFlow(
   db: Database,
   membership: Membership,
   docId: string,
-  { approvers, copyTo, isFixed }: Partial<Plan>,
+  { approvers, copyTo, isFixed }: Partial<ApprovalPlan>,
   isDraft = false,
 ) {
   const { team, member } = membership
@@ -118,7 +118,7 @@ export async function changeApproversAndCopies(
   db: Database,
   membership: Membership,
   docId: string,
-  { approvers, copyTo, isFixed }: Partial<Plan>,
+  { approvers, copyTo, isFixed }: Partial<ApprovalPlan>,
   seenStepId?: string,
 ) {
   const open = await requireStep(db, membership, docId, 'change', seenStepId)
@@ -215,7 +215,7 @@ async function approversOf(db: Database, docId: string) {
 }
 
 /** Starts the approval again with these approvers. Steps already decided stay as history (`ifFormer`). */
-async function startAnew(db: Database, membership: Membership, docId: string, approvers: Plan['approvers']) {
+async function startAnew(db: Database, membership: Membership, docId: string, approvers: ApprovalPlan['approvers']) {
   await db.delete(flowStep).where(and(isInCurrentRound(docId), isNull(flowStep.result)))
   await db.update(flowStep).set({ ifFormer: 'Y' }).where(isInCurrentRound(docId))
   await addSteps(db, membership, docId, approvers)
@@ -225,7 +225,7 @@ async function addSteps(
   db: Database,
   { team: { teamId } }: Membership,
   docId: string,
-  approvers: Plan['approvers'],
+  approvers: ApprovalPlan['approvers'],
   firstPosition = 0,
 ) {
   if (!approvers.length) return []

@@ -3,7 +3,7 @@ import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { formatMoney, formatExactQuantity } from '../../../rules/numbers'
+import { formatMoney, formatUpToFourDecimals } from '../../../rules/numbers'
 import { lineAmount, type Direction } from '../../../rules/goods'
 import { Question } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -63,7 +63,7 @@ export async function outdatedStockCountQuestion(db: Database, team: Team, { ite
   if (!moved.length) return undefined
   const changes = moved.map(
     ({ prodName, unit, bookQty, stockQty }) =>
-      `“${prodName}”由${formatExactQuantity(bookQty)}${unit}变为${formatExactQuantity(stockQty)}${unit}`,
+      `“${prodName}”由${formatUpToFourDecimals(bookQty)}${unit}变为${formatUpToFourDecimals(stockQty)}${unit}`,
   )
   const stockNow = Object.fromEntries(moved.map(({ prodId, stockQty }) => [prodId, stockQty]))
   return new Question({ stockNow }, ['盘点后，以下商品的库存有变动，请核对，以免重复登记：', ...changes].join('\n'))

@@ -1,7 +1,7 @@
 import { and, asc, desc, eq, gt, inArray, sql, type SQLWrapper } from 'drizzle-orm'
 import { goodsNoun } from '../../../products'
 import { compare, subtract } from '../../../rules/decimals'
-import { formatExactQuantity } from '../../../rules/numbers'
+import { formatUpToFourDecimals } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
@@ -121,7 +121,7 @@ export async function changeStock<T>(
     const worse = short.find(({ day, qty }) => compare(qty, hadOn(day)) < 0)
     if (!worse) continue
     const when = worse === days.at(-1) ? '库存不足，现有' : `在${worse.day}库存不足，当天只有`
-    refuse(`“${prodName}”${when}${formatExactQuantity(hadOn(worse.day))}${unit}`)
+    refuse(`“${prodName}”${when}${formatUpToFourDecimals(hadOn(worse.day))}${unit}`)
   }
   return result
 }

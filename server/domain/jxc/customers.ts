@@ -1,7 +1,7 @@
 import { and, asc, desc, eq, notInArray, sql } from 'drizzle-orm'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseAccess } from '../../calls/refusal'
-import { mayReach } from '../../calls/samplePeople'
+import { isWithinDemoLimits } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { inventoryCustomer, inventoryLevel, inventorySale } from '../../tables/jxc'
@@ -20,7 +20,7 @@ export async function boundInventoryTeamId(db: Database, { adminId, settings }: 
   const [inventory] = await db
     .select({ teamId: teams.teamId })
     .from(teams)
-    .where(and(eq(teams.teamId, jxcTeamId), eq(teams.ifValue, 'Y'), mayReach(sql`${adminId}`, teams.adminId)))
+    .where(and(eq(teams.teamId, jxcTeamId), eq(teams.ifValue, 'Y'), isWithinDemoLimits(sql`${adminId}`, teams.adminId)))
   return inventory?.teamId
 }
 
@@ -58,7 +58,7 @@ export function pageOfInventoryCustomers(
     .offset((page - 1) * rows)
 }
 
-export const inventoryLevels = (db: Database, teamId: string) =>
+export const inventoryCustomerLevels = (db: Database, teamId: string) =>
   db
     .select({ levelId: inventoryLevel.levelId, levelName: inventoryLevel.levelName })
     .from(inventoryLevel)

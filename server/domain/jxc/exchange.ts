@@ -108,7 +108,7 @@ export async function saveTeamMembers(
 /**
  * Replaces the team's list of customer levels, in this order. Customers whose level is removed are left without one.
  */
-export async function replaceLevels(db: Database, teamId: string, names: readonly string[]) {
+export async function replaceCustomerLevels(db: Database, teamId: string, names: readonly string[]) {
   const ofTeam = eq(inventoryLevel.teamId, teamId)
   const isOver = and(ofTeam, notInArray(inventoryLevel.levelName, [...names]))
   const over = await db.delete(inventoryLevel).where(isOver).returning({ levelId: inventoryLevel.levelId })

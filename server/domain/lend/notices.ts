@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { formatExactQuantity } from '../../../rules/numbers'
+import { formatUpToFourDecimals } from '../../../rules/numbers'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
@@ -29,6 +29,8 @@ export async function noticeOfRequest(db: Database, membership: Membership, lend
 function namesOf(lines: Awaited<ReturnType<typeof linesOf>>) {
   // Approvers set the quantity to 0 if they don't give out the goods.
   const given = lines.filter(({ lendQty }) => lendQty !== '0')
-  const first = given.slice(0, 3).map(({ prodName, lendQty, unit }) => prodName + formatExactQuantity(lendQty) + unit)
+  const first = given
+    .slice(0, 3)
+    .map(({ prodName, lendQty, unit }) => prodName + formatUpToFourDecimals(lendQty) + unit)
   return first.join('、') + (given.length > 3 ? `等${given.length}种物品` : '')
 }

@@ -19,7 +19,7 @@ const template = (
 })
 
 /** Templates for new projects in every team. Their ids are smaller than any random id, so no project has the same. */
-export const projectTemplates: readonly ProjectTemplate[] = [
+export const builtInTemplates: readonly ProjectTemplate[] = [
   template('1', '客户订单交付', '从签单到收款，一单一个项目。', {
     准备: ['确认图纸和数量', '收取定金', '订购材料'],
     生产: ['排产', '加工', '检验和包装'],
@@ -38,8 +38,8 @@ export const projectTemplates: readonly ProjectTemplate[] = [
   }),
 ]
 
-export const findTemplate = (projectId?: string) =>
-  projectTemplates.find((template) => template.projectId === projectId)
+export const findBuiltInTemplate = (projectId?: string) =>
+  builtInTemplates.find((template) => template.projectId === projectId)
 
 /** Gives a new project the board of a template. */
 export async function applyTemplate(db: Database, to: Project, { board }: ProjectTemplate) {

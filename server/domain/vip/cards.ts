@@ -23,7 +23,7 @@ export const balTimes = plainNumber(
  * call if a balance falls below zero: because of a sale, or because a prepayment was reduced or deleted after it had
  * been spent.
  */
-export async function changeCards<T>(
+export async function changeBalances<T>(
   db: Database,
   { teamId }: Team,
   cusId: string,

@@ -11,7 +11,7 @@ import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { charge, chargeLine, customer, customerLevel } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
-import { changeCards, requireWholeTimes } from './cards'
+import { changeBalances, requireWholeTimes } from './cards'
 import { withPicture } from '../goods/goods'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { nextDocumentNumber } from '../numbering'
@@ -88,7 +88,7 @@ export function createCharge(db: Database, { team, member }: Membership, body: C
   const { teamId } = team
   const { chargeType, cusId, chargeDate, remark } = body
   const money = moneyOf(chargeType, body)
-  return changeCards(db, team, cusId, async ({ salesId, ifSanke, cusName }) => {
+  return changeBalances(db, team, cusId, async ({ salesId, ifSanke, cusName }) => {
     if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能充值`, 'cusId')
     const chargeNo = await nextDocumentNumber(db, teamId, 'CZ', charge.chargeNo, chargeDate)
     const head = { teamId, chargeNo, chargeType, cusId, salesId, chargeDate, remark, creatorId: member.userId }
@@ -103,7 +103,7 @@ export function createCharge(db: Database, { team, member }: Membership, body: C
 
 export function updateCharge(db: Database, team: Team, record: Charge, body: Content) {
   const money = moneyOf(record.chargeType, body)
-  return changeCards(db, team, record.cusId, async () => {
+  return changeBalances(db, team, record.cusId, async () => {
     await db
       .update(charge)
       .set({ ...money, remark: body.remark })
@@ -115,7 +115,7 @@ export function updateCharge(db: Database, team: Team, record: Charge, body: Con
 }
 
 export const removeCharge = (db: Database, team: Team, { chargeId, cusId }: Charge) =>
-  changeCards(db, team, cusId, async () => {
+  changeBalances(db, team, cusId, async () => {
     await db.delete(chargeLine).where(eq(chargeLine.chargeId, chargeId))
     await db.delete(charge).where(eq(charge.chargeId, chargeId))
   })

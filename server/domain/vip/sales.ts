@@ -15,7 +15,7 @@ import { orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
-import { changeCards, requireWholeTimes, servicesLeft } from './cards'
+import { changeBalances, requireWholeTimes, servicesLeft } from './cards'
 import { withPicture } from '../goods/goods'
 import { toLevelPriceFields } from '../goods/levelPrices'
 import { withLines, type DocumentPaging } from '../documentLines'
@@ -63,7 +63,7 @@ export async function createSale(db: Database, { team, member }: Membership, bod
   const { teamId } = team
   const { bizType, ifSo, saleDate } = body
   const { head, lines } = computeAmounts(body, { bizType, wxPayAmt: '0' })
-  return changeCards(db, team, body.cusId ?? (await walkInOf(db, teamId)), ({ cusId, salesId }) => {
+  return changeBalances(db, team, body.cusId ?? (await walkInOf(db, teamId)), ({ cusId, salesId }) => {
     const write = async () => {
       if (bizType === 'amt') await refuseDisabled(db, prodIdsOf(lines))
       const [created] = await db
@@ -115,7 +115,7 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
     await db.insert(saleLine).values(rows)
   }
   const prodIds = prodIdsOf([...before, ...lines])
-  await changeCards(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
+  await changeBalances(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
 }
 
 /**
@@ -142,7 +142,7 @@ async function correctRepayments(db: Database, saleId: string, correction: Money
 export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sale) {
   const lines = await readSaleLines(db, eq(saleLine.saleId, saleId))
   if (lines.some(({ sdId }) => sdId)) refuse('该销售单已有发货单，请先删除发货单')
-  await changeCards(db, team, cusId, () =>
+  await changeBalances(db, team, cusId, () =>
     changeStock(db, team, prodIdsOf(lines), async () => {
       for (const table of [repayment, saleLine, sale]) await db.delete(table).where(eq(table.saleId, saleId))
     }),

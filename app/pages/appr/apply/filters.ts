@@ -1,7 +1,7 @@
 import type { Filter } from '@/app/components/filters/filters'
 import { applyStatuses } from '@/rules/flow'
 
-export const noFilters = {
+export const blankFilters = {
   keyword: '',
   ...{ selName: '', startDate: '', endDate: '' },
   ...{ applyerId: '', applyerName: '', formId: '', formName: '', applyStatus: '' },
@@ -21,7 +21,7 @@ const isMadeBy = {
   shows: 'applyerName',
 } as const
 
-export const applicationFilters: readonly Filter<typeof noFilters>[] = [
+export const applicationFilters: readonly Filter<typeof blankFilters>[] = [
   { kind: 'keyword', name: 'keyword', placeholder: '搜索流程、主题' },
   { kind: 'period', title: '申请时间' },
   isMadeBy,

@@ -3,7 +3,7 @@ import { request } from '@/app/utils/request'
 import type { ApprovalField, ApprovalRule } from '@/rules/appr'
 
 /** Fields that every application has, beside those of its form. */
-export const systemFields = ['主题', '申请人', '申请时间']
+export const systemFieldNames = ['主题', '申请人', '申请时间']
 
 /** A rule: who decides on an application that meets its condition, and who gets a copy. */
 export interface Rule extends Omit<ApprovalRule, 'approvers' | 'ccerIds'> {

@@ -1,7 +1,7 @@
 import type { Filter } from '@/app/components/filters/filters'
 
-export const noFilters = { bukaType: '', applierId: '', applierName: '' }
-type OfApplications = Filter<typeof noFilters>
+export const blankFilters = { bukaType: '', applierId: '', applierName: '' }
+type OfApplications = Filter<typeof blankFilters>
 
 export const typeFilter: OfApplications = {
   kind: 'choice',

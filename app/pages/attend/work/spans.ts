@@ -1,5 +1,5 @@
 import type { useTeam } from '@/app/utils/useTeam'
-import { clocksTwiceADay, type SlotCode, type Span, type WorkingHours } from '@/rules/attend'
+import { clocksTwiceADay, type SlotCode, type ApplicationSpan, type WorkingHours } from '@/rules/attend'
 
 type Team = ReturnType<typeof useTeam>
 
@@ -9,7 +9,7 @@ export const slotCodesByName = (team: Team): Readonly<Record<string, SlotCode>> 
     ? { 上午: 'am', 下午: 'pm' }
     : { 上午上班: 'am', 上午下班: 'pm', 下午上班: 'am2', 下午下班: 'pm2' }
 
-type SpanInWords = Pick<Span, 'startDate' | 'endDate'> & { startAmPm: SlotCode; endAmPm: SlotCode }
+type SpanInWords = Pick<ApplicationSpan, 'startDate' | 'endDate'> & { startAmPm: SlotCode; endAmPm: SlotCode }
 
 /** "2024-03-01 上午~2024-03-02 下午" */
 export function spanText({ startDate, startAmPm, endDate, endAmPm }: SpanInWords, team: Team) {

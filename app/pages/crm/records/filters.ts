@@ -17,7 +17,7 @@ const notTyped = [
   '创建日期',
 ]
 
-export const salesFilter = {
+export const salespersonFilter = {
   kind: 'page',
   title: '业务员',
   page: '/crm/user/pick',
@@ -46,7 +46,7 @@ interface Offered {
 export function recordFilters({ kind, isPublic, fields, words, order }: Offered): Filter<FilterValues>[] {
   const ofSalespeople: Filter<FilterValues>[] = [
     { kind: 'switch', title: '只看我关注', name: 'ifFocus', chip: '只看我关注的' },
-    salesFilter,
+    salespersonFilter,
   ]
   return [
     { kind: 'keyword', name: 'keyword', placeholder: kind.searchHint },

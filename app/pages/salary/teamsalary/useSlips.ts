@@ -11,7 +11,7 @@ import {
 /** Payslips to be uploaded from a pay sheet: whose they are, and which rows and columns the office leaves out. */
 export function useSlips(
   sheet: () => PaySheet,
-  named: () => PayColumns,
+  payColumns: () => PayColumns,
   members: () => Parameters<typeof findMemberIds>[1],
 ) {
   /** User ids that were chosen by hand, by the row's key. They stay if another column of names is selected. */
@@ -43,7 +43,7 @@ export function useSlips(
     const owners = findMemberIds(names, members())
     return new Map<readonly string[], string>(lines.map(({ cells }, index) => [cells, owners[index]!]))
   }
-  const lines = computed(() => readPayLines(sheet(), named()).lines)
+  const lines = computed(() => readPayLines(sheet(), payColumns()).lines)
   const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
   /** Ids of the members who get the slips, by row. Two rows with the same name have none until one is left out. */
   const owners = computed(() => ownersOf(people.value))
@@ -56,8 +56,8 @@ export function useSlips(
     return new Map(all.filter(([, column]) => people.value.some(({ cells }) => cells[column])))
   })
   const ticked = computed(() => {
-    const { userNameField, payAmtField } = named()
-    const certain = findPayTableTitles(sheet(), named())
+    const { userNameField, payAmtField } = payColumns()
+    const certain = findPayTableTitles(sheet(), payColumns())
     const isTicked = (title: string) =>
       title === userNameField || title === payAmtField || (chosenColumns.get(title) ?? certain.has(title))
     return new Set([...columns.value.keys()].filter(isTicked))
