@@ -22,6 +22,7 @@ const parts = {
 export type PageGroup = keyof typeof parts
 const partOf = (page: string) =>
   Object.entries(parts).find(([, folders]) => folders.includes(page.split('/')[0]!))?.[0] ?? 'others'
+/** Paths of the group's page files, such as "crm/cus/info" and "[goods]/unit/edit". */
 export const pagesOfGroup = (group: PageGroup) => pages.filter((page) => partOf(page) === group)
 
 /**
@@ -84,7 +85,10 @@ const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'office/website/info': { pageType: 'news' },
 }
 
-/** Returns the samples and `addressOf`, which adds the ids of sample records to a page's address. */
+/**
+ * Returns the samples and `addressOf`, which turns the path of a page file, such as "[goods]/unit/edit", into an
+ * address with the ids of sample records.
+ */
 export async function createAddressFinder(phone: Phone) {
   const samples = await openSamples(phone)
 

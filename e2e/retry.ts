@@ -72,6 +72,7 @@ async function faultsOf(phone: Phone, address: string) {
   return faults
 }
 
+/** Tests that a page shows no wrong data if one of its requests fails, and that one tap loads what is missing. */
 export function testRetry(group: PageGroup) {
   test('if a request fails, the page shows no wrong data, and one tap loads what is missing', async () => {
     const { phone } = await startApp({ STAFF_USER_IDS: '100001' })

@@ -40,7 +40,10 @@ const onPurpose: Record<string, string[]> = {
   '/vip/sd/update': ['expressCo', 'expressNo', 'sdDate'],
 }
 
-/** Finds fields that a page has sent but its endpoint doesn't read: what people write there would be lost. */
+/**
+ * Returns a message for each field that a page has sent but its endpoint doesn't read: what people write there would be
+ * lost.
+ */
 export function ignoredFieldMessages(reply: Response) {
   const names = reply.headers()['x-unknown-fields']
   if (!names) return []

@@ -66,6 +66,10 @@ async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
   return { before, now }
 }
 
+/**
+ * Tests that forms in which nothing was changed close without a question, and that saving them leaves the record as it
+ * was.
+ */
 export function testUntouchedForms(editors: Editors) {
   test.each(Object.keys(editors))(
     'untouched forms of %s close without a question, and saving them leaves the record as it was',

@@ -103,7 +103,9 @@ export const withEmptyValues = (fields: readonly ApprovalField[], values: Readon
   ...values,
 })
 
-/** Initial values of a new application's fields. */
+/**
+ * Initial values of a new application: today for dates, the first option for choice fields. Other fields are left out.
+ */
 export const startValues = (fields: readonly ApprovalField[], today: string) =>
   Object.fromEntries(
     fields.flatMap((field) => {

@@ -88,7 +88,8 @@ export function momentInWorkingDay(slots: readonly RequiredClocking[], { day, mi
 }
 
 /**
- * Converts a code such as "pm" into the `RequiredClocking.place` where an absence starts or ends. `slotCodeAt` does the reverse.
+ * Converts a code such as "pm" into the `RequiredClocking.place` where an absence starts or ends. `slotCodeAt` does the
+ * reverse.
  */
 export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', hasOnlyTwoSlots: boolean) {
   const place = slotCodes.indexOf(code)

@@ -33,6 +33,7 @@ export function dateWithWeekday(date: string, day = today()) {
   return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日') + ` ${weekdayName(date)}`
 }
 
+/** "周一" to "周日". */
 export function weekdayName(date: string) {
   return weekdayNames[dayjs(date).day()]
 }
@@ -47,7 +48,7 @@ export function monthEnd(offset = 0, day = today()) {
   return dayjs(monthStart(offset, day)).endOf('month').format(dateFormat)
 }
 
-/** First and last day of a named period, both included; weeks begin on Monday. */
+/** First and last day of a named period, both included, or "" for "不限". Weeks begin on Monday. */
 export function period(name: PeriodName, day = today()) {
   const [startDate, endDate] = boundaries(name, day)
   return { name, startDate, endDate }
@@ -108,7 +109,7 @@ export function isDate(text: string) {
   return isWritten(text, dateFormat)
 }
 
-/** Whether the text is written as "YYYY-MM-DD HH:mm", with or without seconds. */
+/** Whether the text is a date and time that exist, written as "YYYY-MM-DD HH:mm", with or without seconds. */
 export function isDateTime(text: string) {
   return isWritten(text, 'YYYY-MM-DD HH:mm') || isWritten(text, 'YYYY-MM-DD HH:mm:ss')
 }

@@ -23,7 +23,10 @@ const withPlainSigns = (text: string) =>
     .replace(/\p{Zs}/gu, ' ')
     .replace(/[−–－＋．，￥]/g, (sign) => signs[sign]!)
 
-/** Parses a number such as "￥1,234.50 元" and rounds it to `decimals`; returns undefined if it is none. */
+/**
+ * Parses a number such as "￥1,234.50 元" and rounds it to `decimals`, by default four. Returns undefined if it is none,
+ * or has too many digits before the point.
+ */
 export function parseDecimal(typed: string | number, decimals = 4, maxWholeDigits = 12): Decimal | undefined {
   const sent = String(typed).trim()
   if (sent.length > longestNumber) return undefined

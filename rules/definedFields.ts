@@ -32,6 +32,10 @@ export const newOptionName = (option: string, ofFieldId: string, renamed: readon
     .filter(({ fieldId }) => fieldId === ofFieldId)
     .reduce((name, { renamings }) => renamings.find(([former]) => former === name)?.[1] ?? name, option)
 
+/**
+ * Returns the values, which have field ids as keys, with the current names of renamed options. Values that join several
+ * options stay unchanged.
+ */
 export const withNewOptionNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>
   Object.fromEntries(
     Object.entries(values).map(([fieldId, value]) => [fieldId, newOptionName(value, fieldId, renamed)]),
@@ -85,6 +89,7 @@ const kinds = {
   文件框: 'file',
   签名框: 'file',
 } as const
+/** Returns the kind of value that a field holds. "line" is a single line of text, "time" a date with a time. */
 export const fieldKind = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
   (kinds as Readonly<Record<string, (typeof kinds)[keyof typeof kinds] | undefined>>)[fieldType] ?? 'line'
 

@@ -59,6 +59,7 @@ export function thumbnailAddress(address: string) {
   return address && address + (isInBucket(address) ? '?x-oss-process=style/wh200' : '@!wh200')
 }
 
+/** Address of the picture in full size, found from that of its thumbnail. Other addresses stay unchanged. */
 export function fullPictureAddress(address: string) {
   return address.replace(/(@!|\?x-oss-process=style\/)\w+$/, '')
 }

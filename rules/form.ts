@@ -83,7 +83,10 @@ const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
       .reverse(),
   )
 
-/** Adds the results of all formulas to the values. They stay empty until a number field has been filled in. */
+/**
+ * Adds the results of all formulas to the values, which have field ids as keys. Results stay empty until a number field
+ * has been filled in.
+ */
 export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Record<string, string>>) {
   const values: Record<string, string> = { ...typed }
   const formulas = new Set(fields.filter(isCalculated))
@@ -182,7 +185,7 @@ export function problemWithFields(fields: readonly FormField[]) {
   if (isOutOfPlace) return '所有隐藏项必须排在内容项的最后面,避免内容项序号空缺'
 }
 
-/** Initial values of a new record's fields. */
+/** Initial values of a new record's fields, with field ids as keys. */
 export function initialValues(fields: readonly DefinedField[]): Record<string, string> {
   const starts: Record<string, string | undefined> = { date: today(), time: nextHour() }
   return Object.fromEntries(fields.map((field) => [field.fieldId, starts[fieldKind(field)] ?? '']))

@@ -18,7 +18,10 @@ export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {
   lend: { add: 'supervisor', edit: 'supervisor', remove: 'supervisor', pin: 'supervisor' },
 }
 
-/** Rights to read and change stock notes, the documents by which goods come in or leave. */
+/**
+ * Rights to read and change stock notes, for each product. Stock notes are the documents by which goods come in or
+ * leave.
+ */
 export const stockNoteRights = (direction: Direction): Rights<'read' | 'add' | 'edit' | 'remove'> => {
   const may = (act: string) => permit(`stock${direction}_${act}`)
   return {

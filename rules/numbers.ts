@@ -1,5 +1,9 @@
 import { parseDecimal, round } from './decimals'
 
+/**
+ * A number, its text, or none. The format functions show "—" for `undefined`, a number that hasn't loaded yet, but 0
+ * for `null`.
+ */
 export type NumberLike = string | number | null | undefined
 
 /** Shown for `undefined`, a number that hasn't loaded yet. */

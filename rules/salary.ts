@@ -6,7 +6,7 @@ import { toFixedDecimals } from './numbers'
 export const maxPayslips = 2000
 export const maxColumns = 100
 
-/** The table of a pay sheet: each row has a cell for each column title. */
+/** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
 export interface PaySheet {
   /**
    * Empty if no row of titles was found. `rows` then has all rows of the sheet, so that the person can point out the

@@ -8,7 +8,7 @@ interface Line {
   disRate: Decimal
 }
 
-/** Returns the discounted unit price and the amount of the line. */
+/** Returns the discounted unit price and the amount of the line. A `disRate` of 0.9 takes 10% off. */
 export function priceLine({ qty, stdPrice, disRate }: Line) {
   const price = round(multiply(stdPrice, disRate), 2)
   return { price, amt: lineAmount(price, qty) }
@@ -46,7 +46,10 @@ export const isValidRepayment = (recAmt: Money, arAmt: Money) =>
     ? compare(recAmt, '0') > 0 && compare(recAmt, arAmt) <= 0
     : compare(recAmt, '0') < 0 && compare(recAmt, arAmt) >= 0
 
-/** Price for members of a level: the one set for them or, without one, the standard price less the level's discount. */
+/**
+ * Price for members of a level: the one set for them or, without one, the standard price times `disRate`. A rate of 0.9
+ * takes 10% off.
+ */
 export const levelPrice = (stdPrice: Decimal, disRate: Decimal, ownPrice?: Decimal) =>
   round(ownPrice ?? multiply(stdPrice, disRate), 2)
 

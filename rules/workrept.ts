@@ -16,7 +16,7 @@ export interface ReportPeriod {
 
 const spoken = (day: string) => dayjs(day).format('YYYY年M月D日')
 
-/** Returns the reporting period that contains this day. */
+/** Returns the reporting period that contains this day. For a "年报", it is half a year. */
 export function reportPeriod(type: ReportType, day: string): ReportPeriod {
   if (type === '日报') return { reptDate: spoken(day), endDate: day }
   if (type === '周报') {
@@ -59,7 +59,7 @@ export function periodsIn(type: ReportType, monthOrYear: string, day = today()) 
   return periods
 }
 
-/** Name of a month or year in lists: "2024年3月" or "2024年". */
+/** Name of a month ("2024-03") or year ("2024") in lists: "2024年3月" or "2024年". */
 export const monthOrYearName = (monthOrYear: string) =>
   dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
 

@@ -23,6 +23,9 @@ const isSupported = (oldest, versions) =>
 // In the compatibility data, "≤37" means that version 37 or an earlier one brought the feature.
 const isBy = (oldest, version) => parseFloat(`${version}`.replace('≤', '')) <= oldest
 
+/**
+ * Returns the features of an object in `platformObjects`. `isKnown` says whether the oldest phones have the feature.
+ */
 export const featuresOf = (subject) =>
   Object.entries(subject)
     .filter(([, feature]) => feature.__compat)

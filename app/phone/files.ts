@@ -16,7 +16,10 @@ const pickers = {
   视频: { accept: 'video/*', capture: 'environment' },
 }
 
-/** Where people can pick a file from: camera or album, any file, camera, video camera. */
+/**
+ * Source from which people pick a file: "图片" opens the camera, "拍照或相册" the camera or the album, "视频" the video camera.
+ * "聊天文件" offers all files on the phone.
+ */
 export type FileSource = keyof typeof pickers
 
 /** Lets the person pick files. Returns [] if they cancel. */

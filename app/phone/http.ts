@@ -8,7 +8,10 @@ export async function post(path: string, body: object, file?: File) {
   return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
 }
 
-/** Loads a file from the server. Like `post`, sends the session cookie, for files that need a signed-in person. */
+/**
+ * Loads a file from the server, in the phone app only. Like `post`, sends the session cookie, for files that need a
+ * signed-in person.
+ */
 export async function loadFile(path: string) {
   const { data, headers } = await send(path, 'GET', { ...asJson(), responseType: 'blob' })
   const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1] ?? ''

@@ -51,7 +51,10 @@ async function versionsOnPhone() {
   return { installed: bundle.id === 'builtin' ? native : bundle.version, native }
 }
 
-/** Installs the update. If its signature is wrong, the phone refuses it and keeps the installed version. */
+/**
+ * Installs the update, says whether that succeeded, and restarts the app. If the update's signature is wrong, the phone
+ * refuses it and keeps the installed version.
+ */
 export async function installUpdate({ published, proof }: Versions) {
   const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
   const failure = await whileBusy('下载中...', async () => {

@@ -8,6 +8,7 @@ import type { SeenState } from '../utils/seen'
 
 export const homePath = '/office/home/main'
 
+/** Query for a page to be opened. Values become texts; undefined, null and false are left out. */
 export type Query = Record<string, string | number | boolean | undefined | null>
 
 /** A page on the stack. It stays alive, with what was typed in it, until it leaves the stack. */
@@ -88,9 +89,13 @@ export const open = (route: string, query?: Query, title?: string) => go('push',
 /** Opens a page in place of the one on screen. */
 export const replace = (route: string, query?: Query, title?: string) => go('replace', route, query, title)
 
-/** Closes all pages and opens another one. */
+/** Closes all pages and opens another one. Unlike `back`, doesn't ask before unsaved input is lost. */
 export const relaunch = (route: string, query?: Query) => go('relaunch', route, query)
 
+/**
+ * Goes back by `steps` pages, or to the home page if fewer lie below this one. Asks first if unsaved input would be
+ * lost.
+ */
 export function back(steps = 1) {
   if (currentPage()?.holdsUnsaved?.()) return askToLeave(steps)
   if (steps < stack.length) {

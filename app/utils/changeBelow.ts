@@ -5,8 +5,8 @@ import { HandledError } from './request'
 import { stateShownBy, type SeenState } from './seen'
 
 /**
- * Changes records that the page below shows, such as those ticked there. If others have changed them since that page
- * loaded, goes back to it and says so.
+ * Changes records that the page below shows, such as those ticked there. `send` must add `seen` to the body of its
+ * request. If others have changed the records since that page loaded, goes back to it and says so.
  */
 export async function changeBelow<Reply>(send: (seen: SeenState) => Promise<Reply>) {
   try {

@@ -27,8 +27,8 @@ export const pickMember = ({ orEveryone, orSupervisor }: OneOf = {}) =>
   pick<Member>({ ifAddAll: orEveryone && 'Y', fromForm: orSupervisor && 'Y' })
 
 /**
- * Lets the person choose several members. `userIds` joins their ids by commas, or is "all", which includes future
- * members.
+ * Lets the person choose several members. `userIds` joins their ids by commas. In products with `picksEveryone`, it can
+ * also be "all", which includes future members: `members` is then empty.
  */
 export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
   const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject })

@@ -87,7 +87,10 @@ export function useRequestState<Shown extends object>(shown: Shown) {
   return { state, ask }
 }
 
-/** Loads something merely helpful, such as a proposal in a new form. If that fails, the page offers to try again. */
+/**
+ * Loads something merely helpful, such as a proposal in a new form. If that fails, the page offers to try again, and
+ * the returned promise rejects. Call it only during a component's setup.
+ */
 export function loadInBackground(work: () => Promise<unknown>) {
   const { ask } = useRequestState({ isAround: true })
   return ask(work, () => undefined)

@@ -32,6 +32,10 @@ const next = (state: string) => Number(state.split(':')[1])
 const older = (one: string, other: string) => (next(one) <= next(other) ? one : other)
 const newer = (one: string, other: string) => (next(one) > next(other) ? one : other)
 
+/**
+ * Remembers from which state of the database a reply was read, and which change of the person's own it reports. Later
+ * requests send both.
+ */
 export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
   if (asOf) {
     newest = newest ? newer(newest, asOf) : asOf

@@ -18,7 +18,9 @@ interface Sending {
   signal?: AbortSignal
 }
 
-/** Uploads a file. If the connection is lost, tries three more times before it throws. */
+/**
+ * Uploads a file; photos are made smaller first. If the connection is lost, tries three more times before it throws.
+ */
 export async function uploadFile(teamId: string, picked: File, sending: Sending = {}): Promise<FileRecord> {
   const file = await compressPhoto(picked)
   const pauses = [1000, 3000, 10_000]

@@ -1,8 +1,8 @@
 import { useFrame } from '../shell/page'
 
 /**
- * Returns the id of the team into which this page invites people. If the link is broken, they are told so: the usual
- * message would say that they are no longer in the team.
+ * Returns the id of the team into which this page invites people, or "0" if the link has none. If the server then finds
+ * no such team, the person is told that the link is broken, not that they are no longer in the team.
  */
 export function useInvitingTeamId() {
   const { page } = useFrame()

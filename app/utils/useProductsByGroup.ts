@@ -1,6 +1,6 @@
 import { request } from './request'
 import { useLoaded } from './useLoaded'
 
-/** Loads the list of all products, by group. */
+/** Loads the products for which people can create teams, by group. */
 export const useProductsByGroup = () =>
   useLoaded(() => request('/center/project/getListByGroup'), { cachedAs: 'products' })

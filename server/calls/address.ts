@@ -11,8 +11,8 @@ type Request = Context<{ Bindings: Partial<HttpBindings> }>
 const peerOf = (context: Request) => context.env?.incoming?.socket.remoteAddress ?? ''
 
 /**
- * The caller's IP address, by which calls are limited. `X-Forwarded-For` only counts if a proxy on this machine or in
- * our own network sends it.
+ * The caller's IP address, by which calls are limited; of an IPv6 address, only the first half. `X-Forwarded-For` only
+ * counts if a proxy on this machine or in our own network sends it.
  */
 export function addressOf(context: Request) {
   const peer = peerOf(context)

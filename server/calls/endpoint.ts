@@ -64,6 +64,10 @@ export interface Guard<F extends Fields, Context> {
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
 }
 
+/**
+ * A kind of record whose id an endpoint accepts in its body. Only tests use this: the guard's `admit` looks up the
+ * record itself.
+ */
 export interface AcceptedRecordKind {
   table: PgTable
   /** The column in which the id from the body is looked up. */

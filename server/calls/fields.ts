@@ -82,6 +82,7 @@ export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
 /** For filters by a yes/no column: "" finds both. */
 export const yesNoOrBoth = v.optional(v.picklist(['Y', 'N', ''], '请选择是或否'), '')
 
+/** A whole number, sent as number or text. An empty text counts as 0. */
 export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
   v.pipe(
     v.union(
@@ -123,7 +124,7 @@ const readNumber = <Typed extends string | number>(
     return NEVER
   })
 
-/** An amount as people type it, kept as exact decimal text. */
+/** An amount as people type it, positive or negative, kept as exact decimal text. */
 export const amount = (label: string) =>
   v.pipe(
     v.union([v.string(), v.number()], `请输入${label}`),

@@ -141,6 +141,7 @@ export function allowedTo<Act extends string>(act: Act, rights: Readonly<Record<
   )
 }
 
+/** Describes in words who may call an endpoint with this guard in a product, such as "管理员, 主管". */
 export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
   typeof who === 'string' ? who : who(projectId)
 

@@ -18,7 +18,7 @@ export function setSessionCookie(context: Context, token: string) {
   if (getCookie(context, strangerCookie)) deleteCookie(context, strangerCookie, common())
 }
 
-/** Marks the browser that opens the app if it has no session. */
+/** Marks a browser that opens the app without a session, so that the app needn't ask the server who is signed in. */
 export function markBrowserWithoutSession(context: Context) {
   if (!getCookie(context, sessionCookieName)) setCookie(context, strangerCookie, 'Y', common())
 }

@@ -3,8 +3,9 @@ import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Database } from './handle'
 
 /**
- * Condition for the rows of one page, for queries with joins. With `limit` and `offset` instead, the database would
- * also join all rows of the earlier pages, only to drop them.
+ * Condition for the rows of one page, for queries with joins. `matches` and `order` may only use columns of the key's
+ * own table. With `limit` and `offset` instead, the database would also join all rows of the earlier pages, only to
+ * drop them.
  */
 export function isOnPage(
   db: Database,

@@ -4,8 +4,8 @@ import type { Database } from './handle'
 import { rowsOf } from './rowsOf'
 
 /**
- * Creates the trigger on each of these tables that lacks it, and drops it from all others. Returns true if a table
- * lacked it.
+ * Creates the trigger on each of these tables that lacks it, and drops it from all others. A trigger that exists stays
+ * as it is, even if `create` has changed. Returns true if a table lacked it.
  */
 export async function syncTriggers(
   db: Database,

@@ -36,7 +36,10 @@ const fullRowsAtOnce = 50
 
 let latest: Promise<unknown> = Promise.resolve()
 
-/** Writes a backup. In this process, only one is written at a time; others wait for their turn. */
+/**
+ * Writes a backup, and deletes all but the team's newest 30. In this process, only one is written at a time; others
+ * wait for their turn.
+ */
 export function writeBackup(inDatabase: InDatabase, team: Team) {
   const written = latest.then(() => write(inDatabase, team))
   latest = written.catch(() => {})

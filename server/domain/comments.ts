@@ -137,7 +137,7 @@ export async function removeReactions(db: Database, ...docIds: string[]) {
   await db.delete(like).where(inArray(like.docId, docIds))
 }
 
-/** The text isn't trimmed, because the app puts blanks around a mention: " @张三 ". */
+/** Fields of a new comment. Its text isn't trimmed, because the app puts blanks around mentions. */
 export const commentContent = {
   detail: v.pipe(v.string('请输入评论内容'), v.maxLength(5000, '评论不能超过5000个字')),
   fileId: fields.text('附件'),

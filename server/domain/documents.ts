@@ -19,6 +19,7 @@ const names = {
 
 const documentsOf = (projectId?: ProjectId) => productWork[projectId!]?.documents ?? {}
 
+/** The document that a request names, its kind, and the caller's membership. */
 export interface FoundDocument extends Membership {
   kind: DocumentKind
   docType: string

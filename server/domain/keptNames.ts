@@ -30,7 +30,10 @@ export async function renameInRecords(
 export const namesInColumn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
-/** Returns those old names from `renamings` that records matching `isWanted` still contain. */
+/**
+ * Returns those old names from `renamings` that records matching `isWanted` still contain. `names` is an SQL array of
+ * the names in a record, such as `namesInColumn` returns.
+ */
 export async function oldNamesInUse(
   db: Database,
   table: PgTable,

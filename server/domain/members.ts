@@ -91,6 +91,7 @@ export async function memberNameFinder(db: Database, teamId: string, userIds: re
 /** Condition for current members. Former members keep their rows, so that old records have their names. */
 export const isInTeam = (teamId: string | PgColumn) => and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, 'Y'))
 
+/** Condition for this person's row in the team, even if they have left it. */
 export const isThisMember = (teamId: string, userId: string) =>
   and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId))
 

@@ -20,8 +20,8 @@ const triesForACode = 5
 const hash = (mobile: string, code: string) => createHash('sha256').update(`${mobile} ${code}`).digest('hex')
 
 /**
- * Creates a code by which this person can prove that the phone number is theirs. With a purpose, such as binding a
- * team, the code is valid for nothing else.
+ * Creates a code by which this person can prove that the phone number is theirs. `address` is their IP address. With a
+ * purpose, such as binding a team, the code is valid for nothing else.
  */
 export async function createSmsCode(
   db: Database,
@@ -45,7 +45,10 @@ export async function createSmsCode(
   return code
 }
 
-/** Whether this person was sent this code at this number. Each call counts as a try. */
+/**
+ * Whether this person was sent this code at this number. Each call counts as a try: refuse a wrong code only after the
+ * transaction has ended, or the count is undone.
+ */
 export async function tryCode(db: Database, userId: string, mobile: string, code: string, purpose = '') {
   // Text messages may arrive in another order, so every code that hasn't expired is valid.
   const tried = await db

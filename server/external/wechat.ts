@@ -56,7 +56,10 @@ export function missingSettingsMessage(via: WeChatProof['via']) {
   return missing.length ? `这台服务器还不能用微信登录：请管理员在 settings.local.env 中填写 ${missing.join('、')}` : ''
 }
 
-/** The page on which a browser signs in; it comes back to `returnTo` with `code` and `state`. */
+/**
+ * The page on which a browser signs in, or "" if this server can't offer it. The page comes back to `returnTo` with
+ * `code` and `state`.
+ */
 export function webLoginAddress(returnTo: string, state: string, isLocalRequest: boolean) {
   if (isLocalRequest && maySignInAsSample()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
   const { appId } = settings.wechat.web

@@ -17,8 +17,8 @@ const manyPixels = 6_000_000
 const earlier: Record<'small' | 'large', Promise<unknown>> = { small: Promise.resolve(), large: Promise.resolve() }
 
 /**
- * Opens a picture that somebody has uploaded, turns it upright and passes it to `draw`. To save memory, large pictures
- * wait for each other; small ones never wait for large ones.
+ * Opens an uploaded JPEG, PNG or GIF, turns it upright and passes it to `draw`. Throws for other formats and for huge
+ * pictures. To save memory, large pictures wait for each other; small ones never wait for large ones.
  */
 export async function processPicture<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
   // Accept only plain pictures, judged by their content and not by the file's name: other formats can make the server
@@ -39,6 +39,8 @@ async function beginningOf(source: string | Buffer) {
   return buffer.toString('latin1')
 }
 
-/** Changes a picture that somebody has uploaded, and returns the new one. */
+/**
+ * Changes an uploaded JPEG, PNG or GIF, and returns the new picture. Throws for other formats and for huge pictures.
+ */
 export const editPicture = (source: Buffer, change: (picture: Sharp) => Sharp) =>
   processPicture(source, (picture) => change(picture).toBuffer())

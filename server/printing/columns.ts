@@ -9,6 +9,7 @@ const sideways = 77
 /** A table is printed in landscape format if its text would have to be smaller than this in portrait format. */
 const smallestScale = 0.8
 
+/** Space around the text of a table's cell, as a multiple of the text size. */
 export const cellPadding = 0.4
 /**
  * The width that a column gets at least, unless its content is narrower. Numbers must fit into one line: the longest

@@ -21,8 +21,8 @@ export type Caller = ((path: string, body?: object) => Promise<Reply>) & { userI
 const untouchedSettings = structuredClone(settings)
 
 /**
- * The whole server with the sample company, in a database and a data folder of its own. Tests may change
- * the settings: closing the server sets them back, since other test files run in the same process.
+ * The whole server with the sample company, in a database and a data folder of its own. Closes itself after the file's
+ * tests, and then sets back the settings, which tests may change.
  */
 export async function openTestServer() {
   failOnSelfComparisons()

@@ -1,7 +1,7 @@
 import { pickFrom } from '@/app/utils/pickFrom'
 import type { ObjOf } from '@/app/utils/request'
 
-/** A registered customer (会员) of a store. */
+/** A registered customer (会员) of a store, or the record "散客", which stands for everybody else. */
 export type Customer = ObjOf<'/vip/cus/getInfo'>
 
 /** Opens a list of the store's customers and returns the chosen one. */

@@ -11,8 +11,8 @@ interface Reply {
 }
 
 /**
- * Returns a function that saves a form's design. If existing records use options that were replaced, it asks the person
- * whether each option was renamed, and saves again with the answers.
+ * Returns a function that sends a form's design. If the server asks whether replaced options were renamed, that
+ * function throws. `saveAgain` runs once the person has answered, and must call it again.
  */
 export function designSender(saveAgain: () => Promise<void>) {
   let answers: Answer[] = []

@@ -48,7 +48,7 @@ export const goodsLineMergeSettings = (showsPrice: () => boolean) => ({
   entryText: (line: GoodsLine) => lineText(line, showsPrice()),
 })
 
-/** Returns a line's unit price and amount, after the discount if there is one. */
+/** Returns a line's unit price and amount. The line's discount counts only if `hasDiscount` is set. */
 export function priceAndAmount({ price, qty, disRate = '1' }: GoodsLine, hasDiscount = false) {
   if (!hasDiscount) return { price, amt: lineAmount(decimalOrZero(price), decimalOrZero(qty)) }
   return priceLine({ qty: decimalOrZero(qty), stdPrice: decimalOrZero(price), disRate: decimalOrZero(disRate) })

@@ -20,7 +20,10 @@ export const noBuyer: Buyer = {
   ...noReceiver,
 }
 
-/** Changes the customer of a sale and removes its goods, because prices and prepaid services depend on the customer. */
+/**
+ * Changes the customer in `sale` itself and removes its goods, because prices and prepaid services depend on the
+ * customer.
+ */
 export const changeBuyerAndClearGoods = (sale: Buyer & { itemList: unknown[] }, customer: Customer) =>
   Object.assign(sale, asBuyer(customer), { itemList: [] })
 

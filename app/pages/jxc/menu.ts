@@ -41,6 +41,7 @@ export function homeMenu(menu: readonly MenuGroup[]) {
   return { groups: [...groups, ...shop], additions }
 }
 
+/** Returns all groups of the menu, each with only its reports. Groups without reports stay, with no children. */
 export const reportMenu = (menu: readonly MenuGroup[]) =>
   menu.map(({ name, children }) => ({ name, children: children?.filter(({ type }) => type === 'report') }))
 

@@ -8,7 +8,8 @@ type EntryType = '项目' | '部门' | '职员'
 
 /**
  * Subquery `balance`: debit and credit of each account by month, with everything before `firstPeriod` under the month
- * "". Calls `acct_balances`, the SQL function behind all accounting reports; see server/migrations/0002_accounting.sql.
+ * "". With an `entryType`, the sums are split by project, department or employee, whose id is `balance.entry_id`. Calls
+ * the SQL function `acct_balances`; see server/migrations/0002_accounting.sql.
  */
 export const balanceSubquery = (
   teamId: string,
@@ -23,7 +24,10 @@ const net = sql`balance.debit - balance.credit`
 const isBefore = sql`balance.period = ''`
 const isWithin = sql`balance.period <> ''`
 
-/** Balances of each account, including its sub-accounts, as debit minus credit. */
+/**
+ * Opening and closing balance (debit minus credit), turnover and profit of each account in these months, including its
+ * sub-accounts.
+ */
 export const accountBalances = (
   db: Database,
   teamId: string,

@@ -147,6 +147,7 @@ export const newSubAccount = (parent: Account, selfId: string, selfName: string)
 
 export const twoDigits = (number: number) => String(number).padStart(2, '0')
 
+/** Adds the accounts with which every team starts: `standardAccounts`, and common sub-accounts. */
 export function addFirstAccounts(db: Database, teamId: string) {
   const accounts = standardAccounts.flatMap((each) => {
     const account = newFirstLevelAccount(teamId, each)

@@ -80,7 +80,10 @@ const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
   return { subject, main: valuesByField(mainList), items, fileList }
 }
 
-/** Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved. */
+/**
+ * Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved. Unless
+ * `isFormVersionKnown`, refuses values for fields that the form no longer has.
+ */
 export async function saveApplicantContent(
   db: Database,
   team: Team,
@@ -103,7 +106,9 @@ export async function saveApplicantContent(
 export const saveApproverCorrection = (db: Database, team: Team, application: Application, sent: Sent) =>
   writeContent(db, team, application, contentOf(sent), {})
 
-/** Gives renamed options in a draft or returned application their new names, and checks it like a new application. */
+/**
+ * Saves the current names of renamed options in a draft or returned application, and checks it like a new application.
+ */
 export async function updateOptionNames(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }

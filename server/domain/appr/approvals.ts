@@ -126,7 +126,10 @@ export function withStepNames(approverIds: readonly string[], stepNames: string)
   return approverIds.map((userId, index) => ({ userId, stepName: names[index]?.trim() || '审批人' }))
 }
 
-/** Returns a function that finds current and former members by id. */
+/**
+ * Returns a function that finds current and former members by id. Any other id, such as "0", stands for the applicant's
+ * supervisor.
+ */
 export async function personFinder(db: Database, { teamId }: Team, userIds: readonly string[]) {
   const people = userIds.length
     ? await db

@@ -12,6 +12,7 @@ export type Way = 'in' | 'out'
 /** The shift for which somebody clocks in or out: "" is the first of the day, "2" the second in teams that have two. */
 export type ClockingShift = '' | '2'
 
+/** Returns the required clock-in or clock-out of a shift, or undefined if the team doesn't have this shift. */
 export const findSlot = (slots: readonly RequiredClocking[], way: Way, pair: ClockingShift) =>
   slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
 

@@ -36,6 +36,10 @@ const alerts = {
     reason: (_status: string, days: number, allowed: number) => `已${days}天没有进展，满${allowed}天应丢入公海`,
   },
 }
+/**
+ * The time limit to which an alert refers: "process" for moving on to another status, "pool" for going back into the
+ * public pool.
+ */
 export type AlertKind = keyof typeof alerts
 
 /**

@@ -87,7 +87,10 @@ export async function dealTotals(db: Database, membership: Membership, asked: De
 
 const linesOfDeals = { table: crmDealLine, id: 'recId' as const, read: readLines }
 
-/** Deals with their lines, or with the first `lines` of each; the latest first. */
+/**
+ * Returns a page of deals with their lines, or with the first `lines` of each; the latest first. By default, the first
+ * 20 deals.
+ */
 export async function readDeals(
   db: Database,
   matches: SQL | undefined,
@@ -149,7 +152,7 @@ export const dealLinesSchema = v.optional(
   [],
 )
 
-/** Replaces all lines of a deal. */
+/** Replaces all lines of a deal. The deal's amount stays: people enter it themselves. */
 export async function writeLines(
   db: Database,
   team: Team,

@@ -47,6 +47,7 @@ export async function assignRecords(db: Database, team: Team, records: readonly 
   await addClaims(db, team, given, salesId)
 }
 
+/** Adds a new salesperson to each record's history. The records themselves stay unchanged. */
 export const addClaims = (db: Database, { teamId }: Team, cusIds: readonly string[], salesId: string) =>
   db.insert(crmClaim).values(cusIds.map((cusId) => ({ teamId, cusId, salesId })))
 

@@ -23,8 +23,9 @@ export type CrmRecord = typeof crmRecord.$inferSelect
 type RecordScope = 'claim' | 'public'
 
 /**
- * Whether a member may see the records and the work of `person`. Supervisors see everybody's, others their own and
- * those of colleagues to whom the administrator has given them access.
+ * Condition for the records and the work of people whom a member may see: supervisors see everybody's, others their own
+ * and those of colleagues to whom the administrator has given them access. Callers must also limit the query to the
+ * team.
  */
 export const isOfVisibleMember = (membership: Membership, person: SQLWrapper): SQL =>
   isSupervisor(membership) ? sql`true` : inArray(person, visibleUserIds(membership))
@@ -77,7 +78,10 @@ export const recordsEditor = stricterGuard(
   ({ records, ...membership }) => records.every((record) => mayEdit(membership, record)),
 )
 
-/** Guard for forms in which people choose a lead or customer: if none is chosen, the message asks for it. */
+/**
+ * Guard for forms in which people choose a lead or customer: if none is chosen, the message asks for it. Admits all
+ * members of the team: callers must check whether they see the record.
+ */
 export const chosenRecordGuard = {
   ...recordGuard(crmRecord, 'cusId'),
   fields: { cusId: fields.chosenId('请选择客户') },

@@ -246,7 +246,10 @@ export const subtreeOf = (folderId: string) => sql`(
     union select ${cabinetItem.itemId} from ${cabinetItem} join below on ${cabinetItem.parentId} = below.item_id
   ) select item_id from below)`
 
-/** Deletes a file, or everything in a root or folder, with the favorites, the log and the links of the files. */
+/**
+ * Deletes a file, a folder with its content, or the content of a root (top folder) but not the root itself. Also
+ * deletes the favorites, the log and the links of the files.
+ */
 export async function deleteTree(db: Database, teamId: string, itemId: string) {
   const gone = await db
     .delete(cabinetItem)

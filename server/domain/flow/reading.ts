@@ -1,6 +1,7 @@
 /**
  * Reads the state of applications. Join `flowSubquery(db)` to the product's own table of applications, filter lists by
- * `isFlowParticipant`, guard single applications with `flowGuards`, and add `stepsOf`, `copyRecipientsOf` and the comments.
+ * `isFlowParticipant`, guard single applications with `flowGuards`, and add `stepsOf`, `copyRecipientsOf` and the
+ * comments.
  */
 
 import { and, asc, eq, inArray, isNotNull, isNull, or, sql, type SQLWrapper } from 'drizzle-orm'
@@ -76,8 +77,8 @@ export const hasReached = (userId: string) =>
   )
 
 /**
- * Conditions for applications in which a member has a certain part: applicant, next approver, any approver, or
- * recipient of a copy.
+ * Conditions for applications in which a member has a certain part: applicant, next approver, approver whose turn has
+ * come, or recipient of a copy.
  */
 export const isFlowParticipant = {
   applicant: (docId: SQLWrapper, userId: string) =>

@@ -113,7 +113,10 @@ export async function forwardStep(
   await openNext(db, docId)
 }
 
-/** Lets the current approver change who gets a copy, and who decides on the steps that are still undecided. */
+/**
+ * Lets the current approver change who gets a copy, and who decides on the steps that are still undecided. `approvers`
+ * must begin with those of the finished steps, unchanged.
+ */
 export async function changeApproversAndCopies(
   db: Database,
   membership: Membership,
@@ -145,6 +148,7 @@ export async function changeApproversAndCopies(
   await addSystemComment(db, membership, docId, '修改了申请')
 }
 
+/** Deletes the steps, copies, comments and likes of an application. The caller deletes the product's own record. */
 export async function removeFlow(db: Database, membership: Membership, docId: string) {
   await requireAct(db, membership, docId, 'delete')
   await db.delete(flowStep).where(eq(flowStep.docId, docId))

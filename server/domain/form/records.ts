@@ -29,7 +29,15 @@ export const rightsOn = (form: CustomForm, { userId, member }: Visitor) =>
     { userId, role: member?.ifValue === 'Y' ? member.role : undefined },
   )
 
+/**
+ * Guard that lets in anyone with a link to the form, member or not. The endpoint must check the visitor's rights
+ * (`rightsOn`).
+ */
 export const formVisitor = anyoneWithLinkTo(customForm, 'formId')
+/**
+ * Guard that lets in anyone with a link to the record, member or not. The endpoint must check the visitor's rights
+ * (`formAndRecordRights`).
+ */
 export const recordVisitor = anyoneWithLinkTo(formRecord, 'recId')
 
 export const formAdministrator = stricterGuard(

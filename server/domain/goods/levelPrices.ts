@@ -17,7 +17,8 @@ export const toLevelPriceFields = (prices: readonly (readonly [levelId: string, 
   Object.fromEntries(prices.map(([levelId, price]) => [`${levelId}_price`, price])) as LevelPrices
 
 /**
- * Prices that were set for these goods and a certain membership level. Other prices follow from the level's discount.
+ * Prices that a team has set for these goods, by membership level. For levels without one, the price follows from the
+ * level's discount.
  */
 export const savedLevelPrices = (db: Database, prodIds: readonly string[]) =>
   db

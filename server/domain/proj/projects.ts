@@ -82,6 +82,9 @@ export const projectReaderInTeam = stricterGuard(
   ({ record, ...membership }, db) => maySeeProject(db, membership, record.projectId),
 )
 
+/**
+ * True for the project's owner and for supervisors, even if they may not open the project: check `maySeeProject`, too.
+ */
 export const managesProject = (record: Project, { team, member }: Visitor) =>
   !!member && isTeamMember({ team, member }) && (record.ownerUserId === member.userId || isSupervisor({ team, member }))
 
@@ -107,6 +110,7 @@ export const divisionManager = stricterGuard(
   },
 )
 
+/** The project with this id, or undefined if there is none. */
 export const findProject = async (db: Database, projectId: string) =>
   (await db.select().from(project).where(eq(project.projectId, projectId)))[0]
 

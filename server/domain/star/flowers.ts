@@ -31,7 +31,10 @@ export const isSenderVisibleTo = (membership: Membership) =>
     ? sql`true`
     : or(eq(flower.ifRealName, 'Y'), eq(flower.senderId, membership.member.userId))!
 
-/** Finds thank-you flowers with their comments and likes, the newest first. */
+/**
+ * Finds thank-you flowers with their comments and likes, the newest first; without paging, only the newest. If
+ * `isWanted` is about the sender, it must include `isSenderVisibleTo`.
+ */
 export async function findFlowers(
   db: Database,
   membership: Membership,
@@ -76,7 +79,7 @@ const isIn = ({ startDate, endDate }: { startDate: string; endDate: string }) =>
 
 /**
  * Ranks members by how many thank-you flowers they got in a period, including former members. Members with the same
- * number share a rank.
+ * number share a rank. The caller sorts the rows.
  */
 export const rankMembers = (db: Database, { team }: Membership, periodName: RankedPeriod) =>
   db

@@ -47,7 +47,10 @@ export function requireWholeTimes(itemList: readonly { qty: string }[]) {
   if (index >= 0) refuse(`第${index + 1}行服务的次数必须是整数`)
 }
 
-/** The services that a customer has prepaid: how many of each were bought, and how many are left. */
+/**
+ * The services that a customer has prepaid: how many of each were bought, and how many are left. Without `having`,
+ * leaves out services that are used up.
+ */
 export const servicesLeft = (db: Database, cusId: string, having = sql`sum(${timesMove.qty}) > 0`, keyword = '') =>
   db
     .select({

@@ -122,7 +122,9 @@ export const removeCharge = (db: Database, team: Team, { chargeId, cusId }: Char
 
 const chargeLines = { table: chargeLine, id: 'chargeId' as const, read: readLines }
 
-/** Prepayments with their lines, or with the first `lines` of each; newest first. */
+/**
+ * Prepayments with their lines, or with the first `lines` of each; newest first. Without `rows`, only the latest 20.
+ */
 export async function readCharges(
   db: Database,
   matches: SQL | undefined,

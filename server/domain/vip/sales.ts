@@ -199,7 +199,7 @@ export const isToShip = sql`exists (select from sale_line line where line.sale_i
 
 const saleLines = { table: saleLine, id: 'saleId' as const, read: readSaleLines }
 
-/** Sales with their lines, or with the first `lines` of each; newest first. */
+/** Sales with their lines, or with the first `lines` of each; newest first. Without `rows`, only the latest 20. */
 export async function readSales(
   db: Database,
   matches: SQL | undefined,

@@ -34,7 +34,10 @@ const reportFile = (file: FileRecord) => ({
   url: file.fileUrl,
 })
 
-/** Condition for the reports that a member may read: as author, recipient or supervisor. */
+/**
+ * Condition for the reports that a member may read: as author, recipient or supervisor. Queries must also limit the
+ * reports to the member's team, because this condition doesn't.
+ */
 export const reportsReadableBy = (membership: Membership) => {
   if (isSupervisor(membership)) return sql<boolean>`true`
   const { userId } = membership.member
@@ -87,7 +90,10 @@ export async function withFilesAndReactions<Row extends { recId: string }>(
   return whole.map(({ fileList, ...report }) => ({ ...report, tempFiles: fileList.map(reportFile) }))
 }
 
-/** All periods of a month or year, each with the member's report or, if there is none, a blank one. */
+/**
+ * All periods of a month or year, each with the member's report. If there is none, or the caller may not read it, the
+ * report is blank.
+ */
 export async function reportOfEachPeriod(
   db: Database,
   membership: Membership,

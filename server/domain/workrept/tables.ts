@@ -60,7 +60,10 @@ export async function tableOfReportedPeriods(db: Database, membership: Membershi
   return { columnList: ['姓名', '合计', ...columns.map(({ title }) => title)], list }
 }
 
-/** The values of the data items in the reports that the caller may read. */
+/**
+ * The values of the data items in the reports that the caller may read: a row for each member and item, grouped by
+ * `firstColumn`.
+ */
 export async function tableOfValues(
   db: Database,
   membership: Membership,

@@ -110,7 +110,10 @@ export function useLabelLists() {
   })
 }
 
-/** Sets the status, tags or level of several leads or customers, whose ids are joined by commas. */
+/**
+ * Sets the status, tags or level of several leads or customers. Their ids are joined by commas, and so are several
+ * tags, which replace the former ones.
+ */
 export const setStatusTagsOrLevel = (
   records: { teamId: string; cusIds: string; formId?: string },
   { field, update }: LabelField,
