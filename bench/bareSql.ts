@@ -1,7 +1,7 @@
 import type { PGlite } from '@electric-sql/pglite'
 import { randomBytes } from 'node:crypto'
 import { callsComparedWithSql, type MeasuredCall } from './calls'
-import { isTrial, median, openCompany, type Statement } from './company'
+import { isTrial, median, openCompany, type RecordedStatement } from './company'
 import { measureAndPrint } from './progress'
 
 const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
@@ -37,7 +37,7 @@ async function measure(company: Awaited<ReturnType<typeof openCompany>>, measure
   return [Math.round(ofCall), ...compared, statements.length]
 }
 
-async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
+async function runAll(open: Pick<PGlite, 'query'>, statements: RecordedStatement[]) {
   for (const { text, values } of statements) await open.query(text, values, { rowMode: 'array' })
 }
 
@@ -45,7 +45,7 @@ async function runAll(open: Pick<PGlite, 'query'>, statements: Statement[]) {
  * Returns a function that gives the statements for the next run. A sign-in ends the person's last session and opens a
  * new one, so its statements need other session ids in every run.
  */
-function renewing(statements: Statement[]) {
+function renewing(statements: RecordedStatement[]) {
   const isHash = (value: unknown) => typeof value === 'string' && /^[0-9a-f]{64}$/.test(value)
   const [ended, opened] = new Set(statements.flatMap(({ values }) => values).filter(isHash))
   let last = opened

@@ -16,7 +16,7 @@ import { fillingSql, type CompanySize } from './fill'
 /** True in `npm run check`, which only tests whether the benchmarks run. */
 export const isTrial = process.argv.includes('--trial')
 
-export interface Statement {
+export interface RecordedStatement {
   text: string
   values: unknown[]
 }
@@ -33,7 +33,7 @@ export async function openCompany(filling: CompanySize, url = '') {
   await (url ? data.db.execute(sql.raw(fillingSql(filling))) : client.exec(fillingSql(filling)))
 
   /** Collects the SQL statements of a call while `statementsOf` runs it. */
-  let watched: Statement[] | undefined
+  let watched: RecordedStatement[] | undefined
   const logger = { logQuery: (text: string, values: unknown[]) => void watched?.push({ text, values }) }
   const db = url ? data.db : (drizzle(client, { casing: 'snake_case', logger }) as unknown as Database)
   const server = createServer({ ...data, db })

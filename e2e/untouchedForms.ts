@@ -70,12 +70,12 @@ async function saveUntouched({ page }: Phone, open: () => Promise<unknown>) {
  * Tests that forms in which nothing was changed close without a question, and that saving them leaves the record as it
  * was.
  */
-export function testUntouchedForms(editors: Editors) {
-  test.each(Object.keys(editors))(
+export function testUntouchedForms(formsByProduct: Editors) {
+  test.each(Object.keys(formsByProduct))(
     'untouched forms of %s close without a question, and saving them leaves the record as it was',
     async (product) => {
       const asking: string[] = []
-      const left = editors[product]!.slice()
+      const left = formsByProduct[product]!.slice()
       async function look(phone: Phone) {
         for (let editor = left.pop(); editor; editor = left.pop()) {
           const [address, list, which] =

@@ -1,5 +1,5 @@
 import { productGroups } from './types'
-import type { ChoiceRow, NumberRow, Product, ProjectId, SettingRow, SwitchRow, TourPage } from './types'
+import type { ChoiceRow, NumberRow, Product, ProductId, SettingRow, SwitchRow, TourPage } from './types'
 
 const files = import.meta.glob<Product>(['./*.ts', '!./index.ts', '!./types.ts', '!./families.ts', '!./*.test.ts'], {
   eager: true,
@@ -7,19 +7,19 @@ const files = import.meta.glob<Product>(['./*.ts', '!./index.ts', '!./types.ts',
 })
 
 /** All products by their id. A new file in this folder is a new product. */
-export const products: Readonly<Record<ProjectId, Product>> = Object.fromEntries(
+export const products: Readonly<Record<ProductId, Product>> = Object.fromEntries(
   Object.values(files).map((product) => [product.projectId, product]),
 )
 
 export const isProduct = (projectId: string) => Object.hasOwn(products, projectId)
 
-export const goodsNoun = (projectId: ProjectId) => products[projectId]?.goodsNoun ?? '商品'
+export const goodsNoun = (projectId: ProductId) => products[projectId]?.goodsNoun ?? '商品'
 
 /** Products for which people can create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
 /** Returns a message if a company's other software creates the teams of this product, not people; else "". */
-export const creationRefusal = (projectId: ProjectId) =>
+export const creationRefusal = (projectId: ProductId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 
 export const offeredProductsByGroup = productGroups.map((name) => ({

@@ -1,7 +1,7 @@
 /** Description of a product, as plain data for the app and the server. */
 export interface Product {
   /** First segment of the product's page and server paths, and the name of its file here. */
-  projectId: ProjectId
+  projectId: ProductId
   /** Name of the product, without the brand. */
   projectName: string
   /** Name of the product, with the brand. */
@@ -42,7 +42,7 @@ export interface Product {
   tour?: readonly TourPage[]
 }
 
-export type ProjectId = string
+export type ProductId = string
 
 /** Groups in the list of products, in the order in which people see them. */
 export const productGroups = ['客户与销售', '协同办公', '考勤与薪资', '财务', '仓库与巡检'] as const

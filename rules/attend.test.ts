@@ -9,7 +9,7 @@ import {
   requiredClockings,
   attendanceTotals,
   momentInWorkingDay,
-  type AttendanceApplication,
+  type ApprovedApplication,
   type AttendanceApplicationType,
 } from './attend'
 
@@ -22,7 +22,7 @@ const slots = (written: string) => requiredClockings(timesOf(written))
 const now = { day: '2024-03-06', minute: minuteOfDay('10:00') }
 
 /** Parses an application such as "事假 2024-03-05 am ~ 2024-03-06 pm". */
-function applied(written: string, hasOnlyTwoSlots: boolean, index: number): AttendanceApplication {
+function applied(written: string, hasOnlyTwoSlots: boolean, index: number): ApprovedApplication {
   const [bukaType, startDate, start, , endDate, end] = written.split(' ') as [AttendanceApplicationType, ...string[]]
   const [startPlace, endPlace] = [
     slotPlaceOf(start as 'am', 'start', hasOnlyTwoSlots),

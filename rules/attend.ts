@@ -108,7 +108,7 @@ export interface ActualClocking {
 }
 
 /** An approved application: for leave, overtime, work elsewhere, or a forgotten clock-in or clock-out ("补卡"). */
-export interface AttendanceApplication extends ApplicationSpan {
+export interface ApprovedApplication extends ApplicationSpan {
   bukaId: string
   bukaType: AttendanceApplicationType
 }
@@ -125,7 +125,7 @@ export interface MemberDay {
   slots: readonly RequiredClocking[]
   clocks: readonly ActualClocking[]
   /** Later applications override earlier ones. */
-  applications: readonly AttendanceApplication[]
+  applications: readonly ApprovedApplication[]
   isDayOff: boolean
   /**
    * False on the day on which the member joined, left or came back: no arrival is late then, and no clock-in or
@@ -162,7 +162,7 @@ export interface ClockingRecord {
 export function toClockingRecords(day: MemberDay): ClockingRecord[] {
   // Applies "补卡" first, because overtime counts only where there is a clock-in or clock-out, even one added by
   // "补卡".
-  const isLater = ({ bukaType }: AttendanceApplication) => Number(bukaType !== '补卡')
+  const isLater = ({ bukaType }: ApprovedApplication) => Number(bukaType !== '补卡')
   const applications = [...day.applications].sort((one, other) => isLater(one) - isLater(other))
   return day.slots.map((slot) => slotRecord(slot, { ...day, applications }))
 }
@@ -204,7 +204,7 @@ function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: M
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
 }
 
-function covers({ startDate, startPlace, endDate, endPlace }: AttendanceApplication, day: string, place: number) {
+function covers({ startDate, startPlace, endDate, endPlace }: ApprovedApplication, day: string, place: number) {
   const at = `${day} ${place}`
   return `${startDate} ${startPlace}` <= at && at <= `${endDate} ${endPlace}`
 }

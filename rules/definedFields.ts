@@ -27,7 +27,7 @@ export interface RenamedOptions {
 }
 
 /** Returns an option's current name. `renamed` begins with the earliest change. */
-export const newOptionName = (option: string, ofFieldId: string, renamed: readonly RenamedOptions[]) =>
+export const currentOptionName = (option: string, ofFieldId: string, renamed: readonly RenamedOptions[]) =>
   renamed
     .filter(({ fieldId }) => fieldId === ofFieldId)
     .reduce((name, { renamings }) => renamings.find(([former]) => former === name)?.[1] ?? name, option)
@@ -36,9 +36,9 @@ export const newOptionName = (option: string, ofFieldId: string, renamed: readon
  * Returns the values, which have field ids as keys, with the current names of renamed options. Values that join several
  * options stay unchanged.
  */
-export const withNewOptionNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>
+export const withCurrentOptionNames = (values: Readonly<Record<string, string>>, renamed: readonly RenamedOptions[]) =>
   Object.fromEntries(
-    Object.entries(values).map(([fieldId, value]) => [fieldId, newOptionName(value, fieldId, renamed)]),
+    Object.entries(values).map(([fieldId, value]) => [fieldId, currentOptionName(value, fieldId, renamed)]),
   )
 
 /**

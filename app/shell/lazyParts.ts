@@ -37,7 +37,7 @@ interface LazyViewSettings {
   /** Space reserved for the view, so that nothing below jumps when it appears. */
   height: string
   /** Set for views that people type into, such as an editor: the form can't be saved until they have loaded. */
-  isField?: boolean
+  isNeededToSave?: boolean
 }
 
 /**
@@ -47,7 +47,7 @@ interface LazyViewSettings {
  */
 export function lazyView<View extends Component>(
   load: () => Promise<{ default: View }>,
-  { height, isField }: LazyViewSettings,
+  { height, isNeededToSave }: LazyViewSettings,
 ) {
   const part = lazyPart(load)
   const view = defineComponent({
@@ -57,7 +57,7 @@ export function lazyView<View extends Component>(
       retryables.add(part)
       onUnmounted(() => retryables.delete(part))
       if (!part.isReady) part.retry()
-      if (isField) {
+      if (isNeededToSave) {
         beforeSave(() => {
           if (part.isReady) return
           toast('页面还没有加载完整，暂时不能保存')

@@ -17,7 +17,7 @@ export interface LostReplySettings<Fields> {
 }
 
 /** A record that was saved although the reply was lost. */
-export interface SavedRecord {
+export interface SavedRecordLink {
   /** Whether `open` shows the record in its form, with the edits that the person has made since sending it. */
   takesChanges: boolean
   open(): unknown
@@ -39,7 +39,7 @@ export function useLostReplies<Fields extends object>(
   const isUncertain = (name: string, value: unknown) =>
     unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
-  function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecord | undefined {
+  function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecordLink | undefined {
     const saved = (obj ?? {}) as Record<string, unknown>
     const id = idName && mayCorrect() && saved[idName]
     if (!id) return undefined

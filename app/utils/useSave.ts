@@ -6,7 +6,7 @@ import { useFrame, usePage } from '../shell/page'
 import { silenceNetworkNotice } from '../shell/failures'
 import { currentPage, refreshCurrentPage, replace, stack, type Query } from '../shell/stack'
 import { formIds } from './formIds'
-import type { SavedRecord } from './lostReplies'
+import type { SavedRecordLink } from './lostReplies'
 import { HandledError } from './request'
 
 const savedUnnoticed = '刚才没有收到回复，其实已经保存，后来填写的不在其中。'
@@ -34,7 +34,7 @@ export interface SaveSettings<Reply> {
 interface FormSettings<Reply> extends SaveSettings<Reply> {
   ids?: ReturnType<typeof formIds>
   /** Returns the record that an earlier attempt has saved, if a page can show it. */
-  savedRecord?: (reply: Reply) => SavedRecord | undefined
+  savedRecord?: (reply: Reply) => SavedRecordLink | undefined
   /** Called when the form needn't be saved any more, because an earlier attempt has succeeded. */
   giveUp?: () => void
 }

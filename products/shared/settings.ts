@@ -1,14 +1,14 @@
 import type { SwitchRow } from '../types'
 
 /** Switch for the daily report to all members. Any member may turn it on or off for the whole team. */
-export const dailyReportSwitch = (subject: string, sentAs = 'ifEnable'): SwitchRow => ({
+export const dailyReportSwitch = (subject: string, requestField = 'ifEnable'): SwitchRow => ({
   kind: 'switch',
   label: `是否开启每日${subject}报告`,
   note: '开启后,将收到推送消息',
   tour: `选择是否开启每日${subject}报告`,
   flag: 'ifEnablePushDailyReport',
   turnedBy: 'everyone',
-  paths: { update: 'updateIfEnablePushDailyReport', field: sentAs },
+  paths: { update: 'updateIfEnablePushDailyReport', field: requestField },
 })
 
 /** Switch for whether the administrator has to admit applicants; if it is off, they join at once. */

@@ -2,7 +2,7 @@ import * as v from 'valibot'
 import { callerLimiter } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
-import { findTeamAndOwnMember, signedIn } from '../calls/guards'
+import { findTeamAndCaller, signedIn } from '../calls/guards'
 import { fileAddress, maxFileSize, signUpload } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseAccess } from '../calls/refusal'
@@ -28,7 +28,7 @@ export const getSignature = command(
   signedIn,
   { teamId: fields.id, fileName: fields.text('文件名'), fileSize },
   async ({ db, userId, call }, { teamId, fileName, fileSize }) => {
-    const found = await findTeamAndOwnMember(db, teamId, userId)
+    const found = await findTeamAndCaller(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // People outside the team may upload, too, if its product is "form": public forms can ask for pictures.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()

@@ -1,10 +1,10 @@
 import type { HttpBindings } from '@hono/node-server'
 import { Hono } from 'hono'
 import { expect, test } from 'vitest'
-import { addressOf, isFromThisMachine } from './address'
+import { ipAddressOf, isFromThisMachine } from './address'
 
 const server = new Hono<{ Bindings: Partial<HttpBindings> }>()
-server.get('/', (context) => context.json([addressOf(context), isFromThisMachine(context)]))
+server.get('/', (context) => context.json([ipAddressOf(context), isFromThisMachine(context)]))
 
 const ask = async (remoteAddress: string | undefined, headers: Record<string, string>) =>
   (await server.request('/', { headers }, { incoming: { socket: { remoteAddress } } })).json()

@@ -14,7 +14,7 @@ const peerOf = (context: Request) => context.env?.incoming?.socket.remoteAddress
  * The caller's IP address, by which calls are limited; of an IPv6 address, only the first half. `X-Forwarded-For` only
  * counts if a proxy on this machine or in our own network sends it.
  */
-export function addressOf(context: Request) {
+export function ipAddressOf(context: Request) {
   const peer = peerOf(context)
   const isProxy = thisMachine.test(peer) || ownNetwork.test(peer)
   return networkOf((isProxy && context.req.header('x-forwarded-for')?.split(',').at(-1)?.trim()) || peer)

@@ -8,7 +8,7 @@
 import type { SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
 import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
@@ -22,7 +22,7 @@ export interface Call {
   /** For example "/cash/ac/getList", with these capitals even if the caller has written others. */
   path: string
   /** The product in the path; none for the services that all products share. */
-  projectId?: ProjectId
+  projectId?: ProductId
   /** Undefined if the caller hasn't signed in. */
   userId?: string
   /** The caller has a session as the demo account or another sample person, whom any visitor can sign in as. */
@@ -54,13 +54,13 @@ type Received<F extends Fields> = v.InferOutput<v.ObjectSchema<F, undefined>>
 export interface Guard<F extends Fields, Context> {
   fields: F
   /** The admitted callers in words, for endpoints.txt. They may differ by product. */
-  who: string | ((projectId: ProjectId) => string)
+  who: string | ((projectId: ProductId) => string)
   /** People who haven't signed in may call, too. */
   allowsAnonymous?: true
   /** Runs a repeated call again instead of replaying the stored reply: what the caller may see can have changed. */
   neverReplaysReply?: true
   /** The kinds of records whose id the body may hold: rights.test.ts tries the endpoint with one of each kind. */
-  records?(projectId?: ProjectId): readonly AcceptedRecordKind[]
+  records?(projectId?: ProductId): readonly AcceptedRecordKind[]
   admit(db: Database, call: Call, body: Received<F>): Promise<Context>
 }
 
@@ -140,7 +140,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
-  { writesOver = false } = {},
+  { onlySetsValues = false } = {},
 ): Endpoint<Sent<G & F>, R> {
   // The id by which a repeated call is recognized is usually in `formId`. If the endpoint itself has a field `formId`,
   // that holds the id of a form that the team has designed, and the other id is in `wxFormId`.
@@ -150,7 +150,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in contains the session's token, which must not be stored.
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
-    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, writesOver }
+    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, onlySetsValues }
     const write = async (db: Database) => {
       // After a deadlock the transaction starts again (database/postgres.ts): drop the steps of the failed try.
       steps.length = 0
@@ -183,7 +183,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
  * saves it again without a question. Like every command, it refuses to overwrite changes of others that the caller
  * hasn't seen.
  */
-export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { writesOver: true })
+export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
 
 export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
 

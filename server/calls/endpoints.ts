@@ -1,6 +1,6 @@
 import { products } from '../../products'
 import { families } from '../../products/families'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import type { Endpoint } from './endpoint'
 
 type ApiFile = Record<string, Endpoint | Record<string, Endpoint>>
@@ -10,7 +10,7 @@ const files = import.meta.glob<ApiFile>(['../api/**/*.ts', '!../api/**/*.test.ts
 export interface FoundEndpoint {
   endpoint: Endpoint
   /** The product in the path; none for the services that all products share. */
-  projectId?: ProjectId
+  projectId?: ProductId
   /** For example "/cash/ac/getList"; requests may use other capitals. */
   path: string
   file: string

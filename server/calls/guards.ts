@@ -1,7 +1,7 @@
 import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { createHash, timingSafeEqual } from 'node:crypto'
-import type { Privilege, ProjectId } from '../../products/types'
+import type { Privilege, ProductId } from '../../products/types'
 import type { Database } from '../database'
 import type { Call, Fields, Guard } from './endpoint'
 import { id, ids, text } from './fields'
@@ -64,7 +64,7 @@ export const anyoneWithTeamLink: Guard<{ teamId: typeof id }, { userId: string; 
   who: 'anyone with the link',
   fields: { teamId: id },
   async admit(db, call, { teamId }) {
-    const found = await findTeamAndOwnMember(db, teamId, call.userId!)
+    const found = await findTeamAndCaller(db, teamId, call.userId!)
     const inProduct = !call.projectId || found?.team.projectId === call.projectId
     if (!inProduct || found?.team.ifValue !== 'Y') throw new Refusal('noTeam')
     return { userId: call.userId!, team: found.team, member: found.member }
@@ -133,8 +133,8 @@ const holders = (privilege: Privilege) => {
 }
 
 /** For endpoints that several products share: `rights` says for each product who may do `act`. */
-export function allowedTo<Act extends string>(act: Act, rights: Readonly<Record<ProjectId, Record<Act, Privilege>>>) {
-  const guardIn = (projectId: ProjectId) => holders(rights[projectId]![act])
+export function allowedTo<Act extends string>(act: Act, rights: Readonly<Record<ProductId, Record<Act, Privilege>>>) {
+  const guardIn = (projectId: ProductId) => holders(rights[projectId]![act])
   return membersWho(
     (projectId) => callersOf(guardIn(projectId), projectId),
     (membership) => guardIn(membership.team.projectId).allows(membership),
@@ -142,7 +142,7 @@ export function allowedTo<Act extends string>(act: Act, rights: Readonly<Record<
 }
 
 /** Describes in words who may call an endpoint with this guard in a product, such as "管理员, 主管". */
-export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProjectId) =>
+export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProductId) =>
   typeof who === 'string' ? who : who(projectId)
 
 interface RecordChoice<T extends PgTable> {
@@ -227,7 +227,7 @@ async function load<T extends PgTable>(db: Database, call: Call, table: T, isWan
 const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!
 
 async function admitMember(db: Database, call: Call, teamId: string, allows: Allows) {
-  const membership = await findTeamAndOwnMember(db, teamId, call.userId!)
+  const membership = await findTeamAndCaller(db, teamId, call.userId!)
   // The path must belong to the team's own product: other products have other rights.
   const inProduct = !call.projectId || membership?.team.projectId === call.projectId
   if (!membership || !inProduct || membership.team.ifValue === 'N') throw new Refusal('noTeam')
@@ -260,7 +260,7 @@ export async function findTeamAndMember(db: Database, teamId: string, userId: st
  * The team and the caller as its member; `member` is null if they never joined. Throws if the caller is a sample person
  * and the team belongs to real people.
  */
-export async function findTeamAndOwnMember(db: Database, teamId: string, callerId: string) {
+export async function findTeamAndCaller(db: Database, teamId: string, callerId: string) {
   const found = await findTeamAndMember(db, teamId, callerId)
   if (found && !found.mayReach) throw new Refusal('error', demoAccountRefusal, { isNotForDemo: true })
   return found

@@ -14,12 +14,12 @@ import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
-import { addressOf, isFromThisMachine } from './address'
+import { ipAddressOf, isFromThisMachine } from './address'
 import type { Call, Endpoint } from './endpoint'
 import { findEndpoint } from './endpoints'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
-import { diskStorage } from '../external/storage'
+import { storedFileRoutes } from '../external/storage'
 import { phoneAppUpdatesAndLinks } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
@@ -88,7 +88,7 @@ export function createServer({ db, secret }: ServerData) {
       isSamplePerson: session?.isSamplePerson,
       asOf: session?.asOf,
       sessionToken,
-      address: addressOf(context),
+      address: ipAddressOf(context),
       isLocal: isFromThisMachine(context),
     }
     if (reportsUnknownFields && !isOpened) reportUnknownFields(context, found.endpoint, body)
@@ -111,7 +111,7 @@ export function createServer({ db, secret }: ServerData) {
 
   server.use(compress())
   server.route('/', standInPages)
-  server.route('/', diskStorage(db))
+  server.route('/', storedFileRoutes(db))
   server.route('/', videos)
   server.route('/', pictures)
   server.route('/', phoneAppUpdatesAndLinks)

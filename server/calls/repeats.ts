@@ -13,7 +13,7 @@ interface SentForm {
    */
   id: unknown
   sent: Record<string, unknown>
-  writesOver: boolean
+  onlySetsValues: boolean
 }
 
 /**
@@ -47,7 +47,7 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
       const reply = answered!.reply as { wrote?: string }
       const message = '刚才提交的内容其实已经保存，后来的修改还没有，请先返回查看'
       throw new Refusal('error', message, {
-        earlier: { meaning: form.writesOver ? 'change' : 'creation', reply },
+        earlier: { meaning: form.onlySetsValues ? 'change' : 'creation', reply },
         wrote: reply.wrote,
       })
     }

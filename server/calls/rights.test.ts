@@ -2,7 +2,7 @@ import { and, eq, getTableName } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import * as v from 'valibot'
 import { allPermitsOf, ordinaryRole, products } from '../../products'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
 import { productWork } from '../products'
 import { settings } from '../settings'
@@ -28,14 +28,14 @@ interface Person {
   /** Values for the person's row in `team_member`, where they differ from the sample team's. */
   as?: Partial<typeof teamMember.$inferInsert>
   /** The person calls the endpoint under the path of this product, which isn't the team's own. */
-  through?: ProjectId
+  through?: ProductId
   isTeamDissolved?: true
   /** The record in the body belongs to somebody else. */
   isUninvolved?: true
 }
 
 /** All kinds of callers. `asked` are the permissions that the guard asks for. */
-function peopleAround(projectId: ProjectId, asked: readonly string[]): Person[] {
+function peopleAround(projectId: ProductId, asked: readonly string[]): Person[] {
   const product = products[projectId]!
   const other = Object.keys(products).find((each) => each !== projectId)
   const others = allPermitsOf(product).filter((permit) => !asked.includes(permit))
@@ -64,7 +64,7 @@ const isOwnRule = (who: string) => !/^(member$|管理员|permit )/.test(who)
 const permitsIn = (who: string) => /^permit (.*)/.exec(who)?.[1]!.split(/ or | and /)
 
 /** The expected outcome for this person, worked out from the guard's `who`. */
-function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToTeam: boolean) {
+function expectedOf(who: string, person: Person, projectId: ProductId, isOpenToTeam: boolean) {
   const { isStranger, isStaff, isAdministrator, as, through, isTeamDissolved, isUninvolved } = person
   if (who === 'anyone') return 'welcome'
   if (who === inventoryProgram.who) return isStranger ? 'noPermit' : 'welcome'
@@ -89,7 +89,7 @@ function expectedOf(who: string, person: Person, projectId: ProjectId, isOpenToT
 }
 
 /** True if members can see the record without having a part in it. The sample project is open to its whole team. */
-const isOpenToTeam = (who: string, projectId: ProjectId, record?: AcceptedRecordKind) =>
+const isOpenToTeam = (who: string, projectId: ProductId, record?: AcceptedRecordKind) =>
   who === 'member who may open the project' ||
   (who === 'reader of the document' &&
     (projectId === 'proj' ||

@@ -1,7 +1,7 @@
 const letters = ['A', 'B', 'C', 'D', 'E'] as const
 type Letter = (typeof letters)[number]
 
-export interface Question extends Partial<Record<Letter, string>> {
+export interface ExamQuestion extends Partial<Record<Letter, string>> {
   question: string
   /** Whether one answer is right or several. */
   one_many: 'one' | 'many'
@@ -10,7 +10,7 @@ export interface Question extends Partial<Record<Letter, string>> {
 }
 
 /** Reads questions ("## …") with their answers ("- [x] right", "- [ ] wrong"). */
-export function parseExam(path: string, text: string): Question[] {
+export function parseExam(path: string, text: string): ExamQuestion[] {
   return text
     .split(/^## /m)
     .slice(1)

@@ -1,7 +1,7 @@
 import { marked } from 'marked'
 import { articleKinds, type ArticleKind } from '../../rules/news'
 import { settings } from '../settings'
-import { parseExam, type Question } from './exams'
+import { parseExam, type ExamQuestion } from './exams'
 import { parseTextFile } from './textFile'
 
 // Loads the texts that people read in the app but can't edit there. README.md in this folder says how to write them.
@@ -37,7 +37,7 @@ export const testimonials: Readonly<Record<string, { imgUrl: string; posterName:
 const examFiles = import.meta.glob<string>('./exams/*.md', { query: '?raw', import: 'default', eager: true })
 
 /** The questions about each product that has an exam. */
-export const exams: Readonly<Record<string, Question[]>> = Object.fromEntries(
+export const exams: Readonly<Record<string, ExamQuestion[]>> = Object.fromEntries(
   Object.entries(examFiles).map(([path, text]) => [nameOf(path), parseExam(path, text)]),
 )
 

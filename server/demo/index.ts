@@ -1,6 +1,6 @@
 import { eq, or } from 'drizzle-orm'
 import { offeredProducts, products } from '../../products'
-import type { Product, ProjectId } from '../../products/types'
+import type { Product, ProductId } from '../../products/types'
 import { titleWithoutBrand } from '../../rules/titleWithoutBrand'
 import type { Database } from '../database'
 import { addMember } from '../domain/members'
@@ -18,7 +18,7 @@ const files = import.meta.glob<AddSampleRecords>(['./*.ts', '!./index.ts'], {
 })
 
 /** Functions that add a product's sample records: `addSampleRecords` of the file with the product's id. */
-const sampleRecords: Readonly<Partial<Record<ProjectId, AddSampleRecords>>> = Object.fromEntries(
+const sampleRecords: Readonly<Partial<Record<ProductId, AddSampleRecords>>> = Object.fromEntries(
   Object.entries(files).map(([file, add]) => [file.replace(/^\.\/|\.ts$/g, ''), add]),
 )
 

@@ -2,7 +2,7 @@ import { eq, getTableColumns } from 'drizzle-orm'
 import type { Guard } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { anyMember, recordGuard, type Membership } from '../calls/guards'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import { productWork } from '../products'
 import type { DocumentKind } from '../products/types'
 import type { Database } from '../database'
@@ -17,7 +17,7 @@ const names = {
   applyId: fields.optionalId,
 }
 
-const documentsOf = (projectId?: ProjectId) => productWork[projectId!]?.documents ?? {}
+const documentsOf = (projectId?: ProductId) => productWork[projectId!]?.documents ?? {}
 
 /** The document that a request names, its kind, and the caller's membership. */
 export interface FoundDocument extends Membership {

@@ -1,4 +1,4 @@
-import { newTeamSettings, products, type ProjectId } from '../../products'
+import { newTeamSettings, products, type ProductId } from '../../products'
 import type { Database } from '../database'
 import { productWork } from '../products'
 import { addMember } from './members'
@@ -6,7 +6,7 @@ import { randomTeamId } from '../randomIds'
 import { team } from '../tables/teams'
 
 interface NewTeam {
-  projectId: ProjectId
+  projectId: ProductId
   teamName: string
   coId?: string
   adminId: string

@@ -4,7 +4,7 @@ import { newTeamSettings, products } from '../../products'
 import { now } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Call } from '../calls/endpoint'
-import { findTeamAndOwnMember, type Membership, type Team } from '../calls/guards'
+import { findTeamAndCaller, type Membership, type Team } from '../calls/guards'
 import { permitsOf } from '../calls/permits'
 import { fileAddress } from '../external/storage'
 import { settings } from '../settings'
@@ -68,7 +68,7 @@ export type TeamRecord = Awaited<ReturnType<typeof teamRecord>>
 
 /** Returns the team as its pages read it. Former members, and members of a dissolved team, get only `ifValue: 'N'`. */
 export async function readTeam(db: Database, { userId, projectId }: Call, teamId: string) {
-  const found = await findTeamAndOwnMember(db, teamId, userId!)
+  const found = await findTeamAndCaller(db, teamId, userId!)
   const isThere = found?.team.ifValue === 'Y' && found.team.projectId === projectId
   if (!isThere || found.member?.ifValue !== 'Y') return { teamId, ifValue: 'N' } as TeamRecord
   return teamRecord(db, { team: found.team, member: found.member })

@@ -23,9 +23,9 @@ const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage:
  * WeChat's "original id" of a product's mini program, such as "gh_0123456789ab", by which the app opens and shares it;
  * "" if there is none.
  */
-export function miniProgramOriginalIdOf(projectId: string) {
+export function miniProgramOriginalIdOf(name: string) {
   const { miniPrograms } = settings.customerService
-  return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === projectId) ?? ''
+  return Object.keys(miniPrograms).find((wxappOriId) => miniPrograms[wxappOriId] === name) ?? ''
 }
 
 /** Reads `MsgId` as text: it has more digits than a JavaScript number can hold. */

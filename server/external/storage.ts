@@ -123,7 +123,7 @@ function readPolicy({ policy = '', signature = '', key }: Record<string, string 
 const folder = () => join(settings.dataFolder, 'files')
 
 /** Serves files from this server's disk and accepts signed uploads, in place of object storage. */
-export function diskStorage(db: Database) {
+export function storedFileRoutes(db: Database) {
   const storage = new Hono()
 
   storage.post('/files', async (context) => {

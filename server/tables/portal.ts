@@ -1,5 +1,5 @@
 import { doublePrecision, index, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import { dateTime, id } from '../database/columns'
 
 /** The last result of a person's exam about a product. */
@@ -7,7 +7,7 @@ export const examScore = pgTable(
   'exam_score',
   {
     userId: id().notNull(),
-    projectId: text().$type<ProjectId>().notNull(),
+    projectId: text().$type<ProductId>().notNull(),
     score: doublePrecision().notNull(),
   },
   (table) => [primaryKey({ columns: [table.userId, table.projectId] })],
@@ -20,7 +20,7 @@ export const serviceMessage = pgTable(
     /** WeChat's id of the message: shows that a message was sent again because our reply was lost. */
     messageId: text().primaryKey(),
     userOpenId: text().notNull(),
-    projectId: text().$type<ProjectId>().notNull(),
+    projectId: text().$type<ProductId>().notNull(),
     content: text().notNull(),
     at: dateTime().notNull(),
   },

@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, jsonb, pgTable, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import { dateTime, id, primaryId, insertTime, yesNo } from '../database/columns'
 
 export const company = pgTable('company', {
@@ -28,7 +28,7 @@ export const team = pgTable('team', {
   /** Random, because an invitation contains only this number: nobody must guess it. */
   teamId: id().primaryKey(),
   coId: id(),
-  projectId: text().$type<ProjectId>().notNull(),
+  projectId: text().$type<ProductId>().notNull(),
   teamName: text().notNull(),
   imgUrl: text().notNull().default(''),
   /** The only administrator; `teamMember.role` doesn't repeat it. */

@@ -2,7 +2,7 @@ import { eq, getTableColumns, sql, TransactionRollbackError } from 'drizzle-orm'
 import { getTableConfig, type PgColumn, type PgTable, type PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { allPermitsOf, newTeamSettings, products } from '../../products'
-import type { ProjectId } from '../../products/types'
+import type { ProductId } from '../../products/types'
 import { articles, helpPosts } from '../content'
 import type { Database } from '../database'
 import { settings } from '../settings'
@@ -40,7 +40,7 @@ import { Refusal } from '../calls/refusal'
  * together.
  */
 export interface SampleTeam {
-  projectId: ProjectId
+  projectId: ProductId
   id: string
   /**
    * Id of a second record in every table, for calls that delete one, and of a second member, who has no part in any
@@ -56,7 +56,7 @@ export interface SampleTeam {
 /** Ids in other people's teams begin with these digits, and no other id does. */
 export const foreignIdPrefix = '90000000000'
 
-export function sampleTeam(projectId: ProjectId, isForeign = false): SampleTeam {
+export function sampleTeam(projectId: ProductId, isForeign = false): SampleTeam {
   const digits = (isForeign ? foreignIdPrefix : '10000000000') + (Object.keys(products).indexOf(projectId) + 10)
   return { projectId, id: `${digits}01`, other: `${digits}02`, text: isForeign ? '别的团队的机密' : 'a' }
 }

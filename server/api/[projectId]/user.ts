@@ -10,7 +10,7 @@ import {
   administrator,
   anyMember,
   findTeamAndMember,
-  findTeamAndOwnMember,
+  findTeamAndCaller,
   anyoneWithTeamLink,
   isAdministrator,
   recordGuard,
@@ -229,7 +229,7 @@ export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },
   async ({ db, member }, { teamId, fromTeamId }) => {
-    const from = await findTeamAndOwnMember(db, fromTeamId, member.userId)
+    const from = await findTeamAndCaller(db, fromTeamId, member.userId)
     if (from?.team.ifValue !== 'Y' || from.member?.ifValue !== 'Y') refuse('你不是该团队的成员')
     const joined = alias(teamMember, 'joined')
     return db

@@ -10,7 +10,7 @@ import {
   type StepApprover,
 } from '../../../rules/appr'
 import { parseDecimal } from '../../../rules/decimals'
-import { optionsOf, withNewOptionNames } from '../../../rules/definedFields'
+import { optionsOf, withCurrentOptionNames } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, supervisor, type Membership, type Team } from '../../calls/guards'
@@ -95,7 +95,7 @@ export const getInfo = query(
         ? form
         : await (application
             ? peopleAfterChange(db, application, form, values)
-            : peopleByRules(db, member, form, withNewOptionNames(values, renamedOptions)))
+            : peopleByRules(db, member, form, withCurrentOptionNames(values, renamedOptions)))
     const personOf = await personFinder(db, team, [
       ...approvers.map(({ userId }) => userId),
       ...ccerIds,

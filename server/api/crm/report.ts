@@ -11,7 +11,7 @@ import {
   countByStatus,
   dealAmountsByMemberAndMonth,
   createdRecordsByMemberAndMonth,
-  rankByDeals,
+  rankByDealAmount,
   rankByCreatedRecords,
   rankByRecords,
   rankCustomers,
@@ -63,7 +63,7 @@ export const getLeadQtyList = query(anyMember, fields.pagingOrAll, async ({ db, 
   onPage(await rankByRecords(db, membership, 'N'), asked),
 )
 export const getAmtList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
-  onPage(await rankByDeals(db, membership, asked), asked),
+  onPage(await rankByDealAmount(db, membership, asked), asked),
 )
 export const getCusAmtList = query(anyMember, ranked, ({ db, ...membership }, asked) =>
   rankCustomers(db, membership, asked),

@@ -7,7 +7,7 @@ import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { noteResponse, printFields } from '../../printing/note'
 import { removeQuotations } from '../../domain/jxc/exchange'
-import { listQuotations, toPrintedQuotation, readQuotation } from '../../domain/jxc/quotations'
+import { listQuotations, toPrintedQuotation, findQuotation } from '../../domain/jxc/quotations'
 import { quotation } from '../../tables/jxc'
 import { settingsOf } from '../../domain/teamRecord'
 
@@ -29,7 +29,7 @@ export const getList = query(
 const reader = recordGuard(quotation, 'quoId')
 const ofRecord = ({ quoId }: { quoId: string }) => eq(quotation.quoId, quoId)
 
-export const getInfo = query(reader, {}, async ({ db, record }) => (await readQuotation(db, ofRecord(record)))!)
+export const getInfo = query(reader, {}, async ({ db, record }) => (await findQuotation(db, ofRecord(record)))!)
 
 /** Opens an approved quotation by its link, for people outside the team, too. */
 export const getInfoByGuid = query(
@@ -37,12 +37,12 @@ export const getInfoByGuid = query(
   { teamId: fields.id, guid: fields.requiredText('报价单') },
   async ({ db }, { teamId, guid }) => {
     const isSent = and(eq(quotation.teamId, teamId), eq(quotation.guid, guid), eq(quotation.ifApprove, 'Y'))
-    return (await readQuotation(db, isSent)) ?? refuse('报价单不存在或已撤回')
+    return (await findQuotation(db, isSent)) ?? refuse('报价单不存在或已撤回')
   },
 )
 
 export const printNote = view(reader, printFields, async ({ db, team, record }, asked) =>
-  noteResponse(toPrintedQuotation(team, (await readQuotation(db, ofRecord(record)))!), asked),
+  noteResponse(toPrintedQuotation(team, (await findQuotation(db, ofRecord(record)))!), asked),
 )
 
 const approvable = recordsGuard(quotation, 'quoIds', permit('quo_approve'), { column: quotation.quoId })

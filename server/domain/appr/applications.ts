@@ -3,7 +3,7 @@ import { isDeepStrictEqual } from 'node:util'
 import * as v from 'valibot'
 import { hasSameId, startValues, withEmptyValues, type ApprovalField, type StepApprover } from '../../../rules/appr'
 import { today } from '../../../rules/dates'
-import { hasOptions, withNewOptionNames } from '../../../rules/definedFields'
+import { hasOptions, withCurrentOptionNames } from '../../../rules/definedFields'
 import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
 import type { Member, Team } from '../../calls/guards'
@@ -182,7 +182,7 @@ async function withTodaysNames<Held extends Pick<Content, 'main' | 'items'>>(
   since: string,
 ): Promise<Held> {
   const renamed = await optionsRenamedSince(db, form, since)
-  const rename = (values: Values) => withNewOptionNames(values, renamed)
+  const rename = (values: Values) => withCurrentOptionNames(values, renamed)
   return { ...content, main: rename(content.main), items: content.items.map(rename) }
 }
 
@@ -264,8 +264,8 @@ export async function findChangedPeopleLists(
   const renamed = await optionsRenamedSince(db, form, namedBy(application))
   const applicant = await applicantOf(db, application)
   const [before, after] = [
-    await peopleByRules(db, applicant, form, withNewOptionNames(main, renamed)),
-    await peopleByRules(db, applicant, form, withNewOptionNames(newValues, renamed)),
+    await peopleByRules(db, applicant, form, withCurrentOptionNames(main, renamed)),
+    await peopleByRules(db, applicant, form, withCurrentOptionNames(newValues, renamed)),
   ]
   return {
     ...(!isDeepStrictEqual(before.approvers, after.approvers) && {

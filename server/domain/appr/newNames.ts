@@ -1,6 +1,6 @@
 import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
 import type { ApprovalField, ApprovalRule } from '../../../rules/appr'
-import { newOptionName, type DefinedField, type RenamedOptions, type Renaming } from '../../../rules/definedFields'
+import { currentOptionName, type DefinedField, type RenamedOptions, type Renaming } from '../../../rules/definedFields'
 import { Question } from '../../calls/endpoint'
 import type { Database } from '../../database'
 import { apprApply } from '../../tables/appr'
@@ -69,6 +69,6 @@ export const renameInRule = <Rule extends Condition>(rule: Rule, renamed: readon
   ...rule,
   val: rule.val
     .split(',')
-    .map((option) => newOptionName(option, rule.fieldId, renamed))
+    .map((option) => currentOptionName(option, rule.fieldId, renamed))
     .join(),
 })

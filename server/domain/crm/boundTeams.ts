@@ -1,5 +1,5 @@
 import { and, eq, sql } from 'drizzle-orm'
-import type { ProjectId } from '../../../products/types'
+import type { ProductId } from '../../../products/types'
 import { Answer, saved, type Call, type InDatabase } from '../../calls/endpoint'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -33,7 +33,7 @@ async function findOther(db: Database, userId: string, { projectId, teamId, mobi
 }
 
 interface Other {
-  projectId: ProjectId
+  projectId: ProductId
   teamId: string
   mobile: string
 }

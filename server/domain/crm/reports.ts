@@ -162,7 +162,7 @@ export async function rankByRecords(db: Database, membership: Membership, ifCus:
   return rank(db, membership, figures)
 }
 
-export const rankByDeals = async (db: Database, membership: Membership, days: Days) =>
+export const rankByDealAmount = async (db: Database, membership: Membership, days: Days) =>
   (await byMember(db, membership, await sumDeals(db, membership, days, wholeTime))).map(
     ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
   )

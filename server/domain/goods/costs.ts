@@ -1,4 +1,4 @@
-import type { ProjectId } from '../../../products/types'
+import type { ProductId } from '../../../products/types'
 import { permitsOf } from '../../calls/permits'
 import type { Membership } from '../../calls/guards'
 
@@ -7,7 +7,7 @@ import type { Membership } from '../../calls/guards'
  * include permissions to read stock notes or edit goods, where the same prices are shown anyway. Fields and products
  * that aren't listed here are open to every member.
  */
-const shownTo: Readonly<Record<ProjectId, Partial<Record<CostField, readonly string[]>>>> = {
+const shownTo: Readonly<Record<ProductId, Partial<Record<CostField, readonly string[]>>>> = {
   stock: {
     inPrice: ['stockreport_read', 'stockin_read', 'prod_edit'],
     outPrice: ['stockreport_read', 'stockout_read', 'prod_edit'],

@@ -58,7 +58,7 @@ export async function listQuotations(db: Database, { teamId }: Team, filters: Fi
   return { list, ...totals! }
 }
 
-export async function readQuotation(db: Database, matches: SQL | undefined) {
+export async function findQuotation(db: Database, matches: SQL | undefined) {
   const [found] = await db
     .select({
       quotation,
@@ -85,7 +85,7 @@ export async function readQuotation(db: Database, matches: SQL | undefined) {
     itemList: itemList.map((line) => ({ ...line, img: line.imgUrl })),
   }
 }
-type QuotationRecord = NonNullable<Awaited<ReturnType<typeof readQuotation>>>
+type QuotationRecord = NonNullable<Awaited<ReturnType<typeof findQuotation>>>
 
 export const toPrintedQuotation = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
   teamName,

@@ -27,10 +27,10 @@ const salesFigures = {
   amount: sql`${saleLine.saleAmt}`,
   margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
 }
-type SalesFigure = keyof typeof salesFigures
+type AmountOrMargin = keyof typeof salesFigures
 
 /** Sums of sold lines, grouped by a column. Goods cost their average price in stock, services cost nothing. */
-function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: SalesFigure, wanted: Wanted) {
+function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: AmountOrMargin, wanted: Wanted) {
   return db
     .select({
       id: sql<string>`${by}`.as('id'),
@@ -80,7 +80,7 @@ async function onPage<Row extends { total: Money }>(
   return { list: found, amt: any?.total ?? '0.00' }
 }
 
-export async function salesByGoods(db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) {
+export async function salesByGoods(db: Database, team: Team, figure: AmountOrMargin, asked: Wanted & Paging) {
   const sums = sumsOfSales(db, team, saleLine.prodId, figure, asked)
   const { list, amt } = await onPage(asked, (limit, offset) =>
     db
@@ -117,10 +117,10 @@ const bySales = (db: Database, { teamId }: Team, sums: Sums, asked: Paging) =>
       .offset(offset),
   )
 
-export const salesByCustomer = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
+export const salesByCustomer = (db: Database, team: Team, figure: AmountOrMargin, asked: Wanted & Paging) =>
   byCustomer(db, sumsOfSales(db, team, sale.cusId, figure, asked), asked)
 
-export const salesBySalesperson = (db: Database, team: Team, figure: SalesFigure, asked: Wanted & Paging) =>
+export const salesBySalesperson = (db: Database, team: Team, figure: AmountOrMargin, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfSales(db, team, sale.salesId, figure, asked), asked)
 
 /** How much each of the store's members has paid for prepaid services. */

@@ -28,11 +28,11 @@ export const salespersonFilter = {
 /** Prefix for the filters of the team's own fields. */
 const ownPrefix = 'own '
 
-export const sortOrders = (contactWord: string) => [
+export const sortOrders = (followUpWord: string) => [
   { text: '创建时间-升序', sort: 'createDate', order: 'asc' },
   { text: '创建时间-降序', sort: 'createDate', order: 'desc' },
-  { text: `最近${contactWord}时间-升序`, sort: 'lastActDate', order: 'asc' },
-  { text: `最近${contactWord}时间-降序`, sort: 'lastActDate', order: 'desc' },
+  { text: `最近${followUpWord}时间-升序`, sort: 'lastActDate', order: 'asc' },
+  { text: `最近${followUpWord}时间-降序`, sort: 'lastActDate', order: 'desc' },
 ]
 
 interface Offered {
