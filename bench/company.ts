@@ -16,6 +16,7 @@ import { fillingSql, type CompanySize } from './fill'
 /** True in `npm run check`, which only tests whether the benchmarks run. */
 export const isTrial = process.argv.includes('--trial')
 
+/** An SQL statement that the server has run during a call, with its values. */
 export interface RecordedStatement {
   text: string
   values: unknown[]

@@ -40,6 +40,7 @@ export const ordinaryRole = (product: Product) => product.roles[product.roles.le
  */
 export const isAssignableRole = (product: Product, role: string) => product.roles.includes(role)
 
+/** Returns the rows that this product adds to the team settings page. */
 export function productSettingRows({ teamSettings }: Product): SettingRow[] {
   const groups = [...(teamSettings.beforeBackup ?? []), ...(teamSettings.afterBackup ?? [])]
   return [...(teamSettings.besideApplicants ?? []), ...groups.flatMap((group) => group.rows)]

@@ -183,7 +183,7 @@ export interface SwitchRow extends RowBase {
   initially?: 'Y'
 }
 
-/** A row that opens a page; `page` is its address without `projectId`. */
+/** A row of the team settings page that opens another page. `page` is its address without `projectId`. */
 export interface LinkRow extends RowBase {
   kind: 'link'
   page: string

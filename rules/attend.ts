@@ -14,7 +14,8 @@ export const noFixedTime = '无'
 
 /**
  * Codes in requests and replies for where an application starts or ends. Teams that clock twice a day use "am" and "pm"
- * for the halves of the day. The others use all four, one for each clock-in and clock-out.
+ * for the halves of the day. The others use all four, one for each clock-in and clock-out, in this order: "pm" is the
+ * end of the morning.
  */
 export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
 export type SlotCode = (typeof slotCodes)[number]
@@ -62,7 +63,10 @@ const pad = (number: number) => String(number).padStart(2, '0')
 const times = Array.from({ length: 1440 }, (_, minute) => `${pad(Math.floor(minute / 60))}:${pad(minute % 60)}`)
 export const timeOf = (minute: number) => times[minute % 1440]!
 
-/** Whether each time is later than the one before, and the last one earlier than the first of the next day. */
+/**
+ * Whether each time is later than the one before, and the last one earlier than the first of the next day. Night shifts
+ * may go past midnight: 22:00 to 06:00 is in order.
+ */
 export function isInOrder(times: WorkingHours) {
   const dues = requiredClockings(times).flatMap(({ due }) => due ?? [])
   return dues.every((due, index) => !index || due > dues[index - 1]!) && !(dues.at(-1)! - dues[0]! >= 1440)
@@ -99,7 +103,7 @@ export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', hasOnlyTwoSlo
 export const slotCodeAt = (place: number, hasOnlyTwoSlots: boolean): SlotCode =>
   hasOnlyTwoSlots ? (place < 2 ? 'am' : 'pm') : slotCodes[place]!
 
-/** A time at which a member clocked in or out. Comments call both a "clock". */
+/** A time at which a member clocked in or out, for the `RequiredClocking` with the same `place`. */
 export interface ActualClocking {
   place: number
   minute: number
@@ -248,8 +252,8 @@ export function countMembersByEvent(records: readonly (readonly ClockingRecord[]
 }
 
 /**
- * Sums up several days of a member. Absences count in days: one that covers two of a day's four clock-ins and
- * clock-outs is half a day.
+ * Sums up several days of a member. Leave, work elsewhere and overtime count in days: two of a day's four clock-ins and
+ * clock-outs are half a day.
  */
 export function attendanceTotals(days: readonly (readonly ClockingRecord[])[]) {
   const counted = Object.fromEntries(attendanceEventNames.map((kind) => [kind, { times: 0, minutes: 0 }])) as Record<

@@ -10,11 +10,12 @@ export function today() {
   return dayjs().format(dateFormat)
 }
 
+/** Current local time as "YYYY-MM-DD HH:mm:ss". */
 export function now() {
   return dayjs().format('YYYY-MM-DD HH:mm:ss')
 }
 
-/** Current date and time in this time zone, by default the local one. */
+/** Current time in this time zone, by default the local one, as "YYYY-MM-DD HH:mm:ss". */
 export const nowIn = (timeZone?: string) => new Date().toLocaleString('sv', { timeZone })
 
 /** Returns "" if the text is no date. */

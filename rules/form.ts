@@ -185,7 +185,10 @@ export function problemWithFields(fields: readonly FormField[]) {
   if (isOutOfPlace) return '所有隐藏项必须排在内容项的最后面,避免内容项序号空缺'
 }
 
-/** Initial values of a new record's fields, with field ids as keys. */
+/**
+ * Initial values of a new record, with field ids as keys: today for dates, the next full hour for dates with a time, ""
+ * for all other fields.
+ */
 export function initialValues(fields: readonly DefinedField[]): Record<string, string> {
   const starts: Record<string, string | undefined> = { date: today(), time: nextHour() }
   return Object.fromEntries(fields.map((field) => [field.fieldId, starts[fieldKind(field)] ?? '']))

@@ -26,7 +26,7 @@ export function formatFourDecimals(value: NumberLike) {
 /** At most two decimals, without trailing zeros: 1,234 or 1,234.5 */
 export const formatQuantity = (value: NumberLike) => withoutZeros(formatMoney(value))
 
-/** At most four decimals, like stock in the database: 0.0045 */
+/** At most four decimals, like stock in the database, with thousands commas: 1,234.0045 */
 export const formatUpToFourDecimals = (value: NumberLike) => withoutZeros(formatFourDecimals(value))
 
 const withoutZeros = (text: string) => text.replace(/\.?0+$/, '')

@@ -12,6 +12,9 @@ interface Access {
   memberUserIds: readonly string[]
 }
 
-/** Whether this person may open the project: private ones are for their owner and members. */
+/**
+ * Whether this person may open the project: private ones are for their owner and members. Supervisors may also open
+ * those whose owner has left the team, which this function leaves out.
+ */
 export const mayOpenProject = ({ ifPrivate, ownerUserId, memberUserIds }: Access, userId: string) =>
   ifPrivate === 'N' || ownerUserId === userId || memberUserIds.includes(userId)

@@ -3,7 +3,10 @@ import { Device } from '@capacitor/device'
 import { getValue } from '../utils/localstore'
 import { siteAddress } from './platform'
 
-/** Posts a request from the phone app, with the phone's own HTTP client, which also stores the session cookie. */
+/**
+ * Posts a request from the phone app, with the phone's own HTTP client, which also stores the session cookie. If there
+ * is a `file`, sends only that, without `body`.
+ */
 export async function post(path: string, body: object, file?: File) {
   return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
 }

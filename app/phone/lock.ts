@@ -6,7 +6,7 @@ const lockPage = '/salary/common/soterauth'
 /** Whether pages with `meta: { isPersonal: true }`, such as payslips, ask for a fingerprint before they open. */
 let isLocked = false
 
-/** Locks personal pages now, and again whenever the app leaves the screen. */
+/** Locks pages marked `isPersonal`, such as payslips, now and again whenever the app leaves the screen. */
 export function autoLockPersonalPages() {
   isLocked = true
   router.beforeEach(({ meta, query }) =>

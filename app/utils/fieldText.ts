@@ -90,6 +90,10 @@ function sharedStart(letters: string[], others: string[]) {
   return index < 0 ? letters.length : index
 }
 
+/**
+ * Returns the text by which people read a single value, such as "是" for "Y". Leaves out HTML tags. Not for lists and
+ * objects.
+ */
 export function textOfValue(value: unknown) {
   const text = String(value ?? '')
   if (text === 'Y') return '是'

@@ -16,7 +16,7 @@ export interface LostReplySettings<Fields> {
   fixed?: (keyof Fields)[]
 }
 
-/** A record that was saved although the reply was lost. */
+/** Link to a record that was saved although the reply was lost. */
 export interface SavedRecordLink {
   /** Whether `open` shows the record in its form, with the edits that the person has made since sending it. */
   takesChanges: boolean
@@ -25,7 +25,7 @@ export interface SavedRecordLink {
 
 /**
  * Handles forms that the person goes on editing after the reply to a save was lost. If the record was saved after all,
- * `savedRecord` opens it in the form, together with the later edits.
+ * `savedRecord` returns a link that opens it, if possible together with the later edits.
  */
 export function useLostReplies<Fields extends object>(
   page: StackedPage,

@@ -4,7 +4,10 @@ import { onMounted, onUnmounted, watch, type Ref } from 'vue'
 
 use([SVGRenderer])
 
-/** Draws a chart into an element, and again when the options change. */
+/**
+ * Draws a chart into an element, and again when the options change. The caller must register the chart's type and
+ * components with ECharts' `use`.
+ */
 export function useChart(element: Readonly<Ref<HTMLElement | null>>, options: Readonly<Ref<EChartsCoreOption>>) {
   let chart: ECharts | undefined
   const draw = () => chart?.setOption(options.value)

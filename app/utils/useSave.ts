@@ -12,6 +12,7 @@ import { HandledError } from './request'
 const savedUnnoticed = '刚才没有收到回复，其实已经保存，后来填写的不在其中。'
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
+/** Optional settings of `useSave`: what it shows while saving, and what happens afterwards. */
 export interface SaveSettings<Reply> {
   busyText?: string
   /** Id or date of what is being saved, if the same form or dialog can save several records or days; see formIds.ts. */

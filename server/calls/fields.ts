@@ -47,7 +47,7 @@ export const ids = v.pipe(
   v.transform((sent) => [...new Set(sent)]),
 )
 
-/** Text of at most `most` characters, without blanks around it; "" if it is missing. */
+/** Text of at most `most` characters (by default 200), without blanks around it; "" if it is missing. */
 export const text = (label: string, most = 200) =>
   v.optional(v.pipe(v.string(`${label}不正确`), v.trim(), v.maxLength(most, `${label}不能超过${most}个字`)), '')
 
@@ -82,7 +82,7 @@ export const yesNo = v.picklist(['Y', 'N'], '请选择是或否')
 /** For filters by a yes/no column: "" finds both. */
 export const yesNoOrBoth = v.optional(v.picklist(['Y', 'N', ''], '请选择是或否'), '')
 
-/** A whole number, sent as number or text. An empty text counts as 0. */
+/** A whole number, sent as number or text; by default, from 0 to 1,000,000. An empty text counts as 0. */
 export const wholeNumber = (label: string, least = 0, most = 1_000_000) =>
   v.pipe(
     v.union(
@@ -173,7 +173,10 @@ export const rounded = (label: string, decimals = 4) =>
     v.transform((sent) => parseDecimal(sent, decimals) ?? sent),
   )
 
-/** A price or rate. Many are the result of a division: 3.33333333 from a calculator is rounded, not refused. */
+/**
+ * A price or rate, never below zero; "" for an empty field. Many are the result of a division: 3.33333333 from a
+ * calculator is rounded, not refused.
+ */
 export const price = (label: string, example?: string) => v.pipe(rounded(label), decimalFromZero(label, 4, example))
 
 /** A longitude or latitude, as number or text. */

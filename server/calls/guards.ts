@@ -153,8 +153,8 @@ interface RecordChoice<T extends PgTable> {
 }
 
 /**
- * Loads the record whose id the body holds, and applies `guard` to the record's team. In a command, the record stays
- * locked until the call has ended.
+ * Loads the record whose id the body holds, and applies `guard` (by default `anyMember`) to the record's team. In a
+ * command, the record stays locked until the call has ended.
  */
 export function recordGuard<T extends PgTable, Key extends string>(
   table: T,
@@ -248,7 +248,7 @@ const membershipOf = preparedQuery((db) =>
 
 /**
  * The team and this person as its member, even if the team is dissolved or the person has left it. For the caller, use
- * `findTeamAndOwnMember`.
+ * `findTeamAndCaller`.
  */
 export async function findTeamAndMember(db: Database, teamId: string, userId: string) {
   const [found] = await membershipOf(db).execute({ teamId, userId })
@@ -257,8 +257,8 @@ export async function findTeamAndMember(db: Database, teamId: string, userId: st
 }
 
 /**
- * The team and the caller as its member; `member` is null if they never joined. Throws if the caller is a sample person
- * and the team belongs to real people.
+ * The team and the caller as its member, even if the team is dissolved or the caller has left it; `member` is null if
+ * they never joined. Throws if the caller is a sample person and the team belongs to real people.
  */
 export async function findTeamAndCaller(db: Database, teamId: string, callerId: string) {
   const found = await findTeamAndMember(db, teamId, callerId)

@@ -65,7 +65,7 @@ export const helpPosts = Object.entries(helpFiles)
 
 const articleFiles = import.meta.glob<string>('./articles/*.md', { query: '?raw', import: 'default', eager: true })
 
-/** Articles, the newest first. */
+/** Articles on the news page, which opens from the settings; the newest first. */
 export const articles = Object.entries(articleFiles)
   .map(([path, text]) => {
     const { heading, html } = parseTextFile(path, text, ['编号', '标题', '栏目', '日期'])

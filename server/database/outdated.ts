@@ -35,7 +35,10 @@ const unwatched: readonly PgTable[] = [
  */
 const watched = [...teamTables.map(({ table }) => table).filter((table) => !unwatched.includes(table)), acctTotal]
 
-/** Creates the trigger on all `watched` tables. Runs at every start, so that changes to that list take effect. */
+/**
+ * Creates the trigger that refuses to change or delete a row if others have changed it since the caller loaded it. Runs
+ * at every start, so that changes to the list `watched` take effect.
+ */
 export async function createOutdatedTriggers(db: Database) {
   await db.execute(sql.raw(refuseOutdated))
   await syncTriggers(

@@ -31,8 +31,8 @@ export const namesInColumn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
 /**
- * Returns those old names from `renamings` that records matching `isWanted` still contain. `names` is an SQL array of
- * the names in a record, such as `namesInColumn` returns.
+ * Returns the old names from `renamings` that records matching `isWanted` still contain. The set may also hold other
+ * names from these records. `names` is an SQL array of the names in a record, such as `namesInColumn` returns.
  */
 export async function oldNamesInUse(
   db: Database,

@@ -20,8 +20,8 @@ interface Message {
 const otherKinds: Record<string, string> = { image: '[图片]', miniprogrampage: '[小程序卡片]' }
 
 /**
- * WeChat's "original id" of a product's mini program, such as "gh_0123456789ab", by which the app opens and shares it;
- * "" if there is none.
+ * WeChat's "original id" of a mini program, such as "gh_0123456789ab", by which the app opens and shares it; "" if
+ * there is none. `name` is a product's id or another name in WECHAT_MINI_PROGRAMS, such as "jxcbuyer".
  */
 export function miniProgramOriginalIdOf(name: string) {
   const { miniPrograms } = settings.customerService
@@ -31,7 +31,7 @@ export function miniProgramOriginalIdOf(name: string) {
 /** Reads `MsgId` as text: it has more digits than a JavaScript number can hold. */
 const readMessage = (body: string) => JSON.parse(body.replace(/("MsgId"\s*:\s*)(\d+)/, '$1"$2"')) as Message
 
-/** Receives from WeChat what people write to the customer service of a product's mini program. */
+/** Receives from WeChat what people write to the customer service of a product's mini program, and stores it. */
 export function customerServiceRoutes(db: Database) {
   const { token, miniPrograms } = settings.customerService
   const service = new Hono()

@@ -27,7 +27,10 @@ interface Surroundings {
 
 const placesAPage = 20
 
-/** Asks the map service for the address of a position, and for a page of the places within 300 metres. */
+/**
+ * Asks the map service for the address of a position, and for a page of the places within 300 metres. If no service is
+ * set up, this machine's own requests get invented places.
+ */
 export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocalRequest: boolean) {
   const { serviceAddress, serviceKey } = settings.maps
   if (!serviceAddress) {

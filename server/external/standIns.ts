@@ -45,6 +45,7 @@ interface SentMessage {
 /** What would have been sent, the newest first. */
 export const sentMessages: SentMessage[] = []
 
+/** Adds a message to `sentMessages` instead of sending it. `address` is the page that the message opens. */
 export function simulateSending(kind: string, to: string, text: string, address?: string) {
   sentMessages.unshift({ at: new Date(), kind, to, text, address })
   sentMessages.length = Math.min(sentMessages.length, 200)

@@ -122,7 +122,10 @@ function readPolicy({ policy = '', signature = '', key }: Record<string, string 
 
 const folder = () => join(settings.dataFolder, 'files')
 
-/** Serves files from this server's disk and accepts signed uploads, in place of object storage. */
+/**
+ * Serves uploaded files from this server's disk or, if they are in object storage, redirects there. Also accepts signed
+ * uploads to the disk.
+ */
 export function storedFileRoutes(db: Database) {
   const storage = new Hono()
 

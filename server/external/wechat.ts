@@ -141,6 +141,7 @@ interface AllowedMobile {
   iv: string
 }
 
+/** Returns the phone number that a person has shared with the company's own mini program. */
 export async function readMobile({ code, encryptedData, iv }: AllowedMobile) {
   const { appId, secret } = settings.wechat.office
   if (!appId || !secret) refuse('服务器尚未接入微信小程序，请用短信验证手机号')

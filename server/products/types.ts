@@ -9,7 +9,10 @@ export interface EntryPeriod {
   until: string
 }
 
-/** What the server does for a product beside answering its calls. */
+/**
+ * A product's part in what the server does for all products: the first records of new teams, daily reports, and
+ * documents that people can comment on.
+ */
 export interface ProductWork {
   /** Adds the records with which a new team starts. */
   addFirstRecords?(db: Database, teamId: string): Promise<unknown>

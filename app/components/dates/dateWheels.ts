@@ -40,7 +40,7 @@ const [years, months, hours, halfHours] = [
   column(0, 30, '分', 30),
 ]
 
-/** Columns of the wheels for a date with time. The number of days depends on the chosen month. */
+/** Columns of the wheels for a date with time, in half hours. The number of days depends on the chosen month. */
 export const dateTimeColumns = (wheels: readonly string[]) => [
   years,
   months,

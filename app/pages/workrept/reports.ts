@@ -24,6 +24,7 @@ export async function checkReportEditable(team: Team, report: { endDate: string 
   return mayStill
 }
 
+/** Opens the form in which the person changes a report, or says that it can no longer be changed. */
 export async function editReport(
   team: Team,
   report: { recId: string; reptDate: string; reptType: ReportType; endDate: string },

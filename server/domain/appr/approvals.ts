@@ -83,7 +83,10 @@ export async function addForm(db: Database, { mainList, itemList, ...values }: F
   return formId
 }
 
-/** Saves the form's new fields as another version: earlier applications keep the fields with which they were begun. */
+/**
+ * Saves the form's new fields as another version, and makes it the current one. Earlier applications keep the fields
+ * with which they were begun.
+ */
 export async function saveVersion(db: Database, version: typeof apprFormVersion.$inferInsert) {
   const [kept] = await db.insert(apprFormVersion).values(version).returning()
   await db.update(apprForm).set({ versionId: kept!.versionId }).where(eq(apprForm.formId, version.formId))

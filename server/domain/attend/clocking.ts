@@ -22,7 +22,10 @@ export const findSlot = (slots: readonly RequiredClocking[], way: Way, pair: Clo
  */
 const tolerance = 500
 
-/** Refuses people who are too far from the team's clocking points. */
+/**
+ * Refuses people who are too far from the team's clocking points. Teams may also allow clocking in anywhere, or only by
+ * Wi-Fi.
+ */
 export function requireNear({ settings, gpsList }: Team, here: Position) {
   if (settings.pointType === 'none') return
   if (settings.pointType !== 'GPS') refuseMethod()

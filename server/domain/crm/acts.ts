@@ -79,6 +79,10 @@ interface ActFilters {
   endDate?: string
 }
 
+/**
+ * Condition for the follow-ups that match the filters and that the member may see: all about the customer `cusId` or
+ * the opportunity `opptId` if the member sees it, otherwise those by members whose work the member sees.
+ */
 export const actsMatching = (membership: Membership, asked: ActFilters) =>
   and(
     eq(crmAct.teamId, membership.team.teamId),

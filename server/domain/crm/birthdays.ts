@@ -19,7 +19,7 @@ function birthdaysFrom(first: string, last: string) {
   return birthdays
 }
 
-/** Condition for the customers whom the member sees and whose birthday is on one of these days. */
+/** Condition for the customers whom the member sees and whose birthday is on one of these days, by default today. */
 export const isCustomerWithBirthday = (membership: Membership, startDate = today(), endDate = startDate) =>
   and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(startDate, endDate)), visibleTo(membership))
 

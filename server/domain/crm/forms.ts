@@ -72,6 +72,7 @@ const valueList = v.optional(
 )
 const answers = { valueList, ifCheckRepeat: fields.yesNoOrBoth }
 
+/** Fields of the form in which people outside the team enter a lead. */
 export const fieldsForOutsiders = { ...partly(person), ...answers }
 export const recordFields = {
   ...partly(content),

@@ -38,7 +38,8 @@ type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
 
 /**
  * Condition for the leads and customers that a member sees: those of visible salespeople, and those in the public pools
- * that the team has switched on. Every list, count, search and single record uses this.
+ * that the team has switched on; `scope` selects only the former or the latter. Every list, count, search and single
+ * record uses this.
  */
 export function visibleTo({ team, member }: Membership, scope?: RecordScope | '', table: Placed = crmRecord): SQL {
   const openPools = [
@@ -57,7 +58,7 @@ const mayEdit = (membership: Membership, { salesId }: Pick<CrmRecord, 'salesId'>
 export const maySeeRecord = async (db: Database, membership: Membership, { cusId }: Pick<CrmRecord, 'cusId'>) =>
   (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), visibleTo(membership)))) > 0
 
-/** Members who see the lead or customer. */
+/** Admits members who see the lead or customer. */
 export const recordReader = stricterGuard(
   recordGuard(crmRecord, 'cusId'),
   'member who sees the record',
@@ -258,6 +259,7 @@ const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
  */
 const metresOfDegree = 111_000
 
+/** Condition for the leads and customers near a position, in a square that reaches `metres` to each side. */
 export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: number; metres: number }) {
   const [north, east] = [metres / metresOfDegree, metres / metresOfDegree / Math.cos((gpsWd * Math.PI) / 180)]
   return and(

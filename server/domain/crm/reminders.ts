@@ -54,6 +54,10 @@ interface Asked {
 const ofPerson = ({ team }: Membership, userId: string, when: When) =>
   and(eq(reminder.teamId, team.teamId), eq(reminder.userId, userId), whens[when].matches)
 
+/**
+ * Returns a page of the reminders of the member `userId`. Callers must check whether the caller may see them
+ * (`maySeeWorkOf`).
+ */
 export const pageOfReminders = (db: Database, membership: Membership, when: When, { userId, page, rows }: Asked) =>
   selectReminders(db, ofPerson(membership, userId, when))
     .orderBy(whens[when].order, asc(reminder.remindId))
@@ -163,4 +167,5 @@ function textOfMissed(missed: Reminder[]) {
   return `您错过了${missed.length}条提醒：${lines.join('；')}${missed.length > latest.length ? '；…' : ''}`
 }
 
+/** Deletes all reminders about a lead, customer or opportunity. */
 export const removeRemindersOf = (db: Database, docId: string) => db.delete(reminder).where(eq(reminder.docId, docId))

@@ -40,11 +40,16 @@ export const formVisitor = anyoneWithLinkTo(customForm, 'formId')
  */
 export const recordVisitor = anyoneWithLinkTo(formRecord, 'recId')
 
+/** Guard that admits members who may change the form itself. */
 export const formAdministrator = stricterGuard(
   recordGuard(customForm, 'formId'),
   'administrator of the form',
   ({ record, member }) => rightsOn(record, { userId: member.userId, member }).administers,
 )
+/**
+ * Guard that admits members who may change and delete all records of the form, even if they may not change the form
+ * itself.
+ */
 export const formManager = stricterGuard(
   recordGuard(customForm, 'formId'),
   'manager of the form',

@@ -114,6 +114,10 @@ export const divisionManager = stricterGuard(
 export const findProject = async (db: Database, projectId: string) =>
   (await db.select().from(project).where(eq(project.projectId, projectId)))[0]
 
+/**
+ * True for the task's owner and creator and for the project's members and managers, if they may open the project. The
+ * task's own members may not edit it unless they are among these.
+ */
 export async function mayEditTask(db: Database, visitor: Visitor, task: Task) {
   const { member } = visitor
   if (!member || !isTeamMember(visitor) || !(await maySeeProject(db, visitor, task.projectId))) return false

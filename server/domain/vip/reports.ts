@@ -135,6 +135,7 @@ export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted &
     asked,
   )
 
+/** Returns the prepayments by salesperson: money credited to cards, and prepaid services. */
 export const chargesBySalesperson = (db: Database, team: Team, asked: Wanted & Paging) =>
   bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
 

@@ -48,6 +48,10 @@ export const reportsReadableBy = (membership: Membership) => {
   )}`
 }
 
+/**
+ * True if the member may read this report. Callers must check that it belongs to the member's team: supervisors get
+ * true for any report.
+ */
 export const mayReadReport = async (db: Database, membership: Membership, { recId }: Pick<WorkReport, 'recId'>) =>
   (await db.$count(workReport, and(eq(workReport.recId, recId), reportsReadableBy(membership)))) > 0
 

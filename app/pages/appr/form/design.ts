@@ -2,7 +2,10 @@ import type { FlowPerson } from '@/app/components/flow/PeopleChips.vue'
 import { request } from '@/app/utils/request'
 import type { ApprovalField, ApprovalRule } from '@/rules/appr'
 
-/** Fields that every application has, beside those of its form. */
+/**
+ * Names of the fields that every application has. The design of a form shows them above the form's own fields; they
+ * can't be changed.
+ */
 export const systemFieldNames = ['主题', '申请人', '申请时间']
 
 /** A rule: who decides on an application that meets its condition, and who gets a copy. */

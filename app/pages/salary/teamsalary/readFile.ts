@@ -15,7 +15,10 @@ export interface NamedSheet extends PaySheet {
   readBelow(nameTitle: string): NamedSheet
 }
 
-/** Reads the sheets of a file that name people. If none does, returns all that aren't empty. */
+/**
+ * Reads an .xlsx or CSV file and returns the sheets that have a column of people's names. If there are none, returns
+ * all that aren't empty.
+ */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
   const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
   const filled = sheets.filter(({ rows }) => rows.length)
