@@ -20,11 +20,18 @@ import {
   sumUpDays,
   type AttendanceDay,
 } from '../../domain/attend/attendance'
-import { clock, requireNear, requireWifi, findSlot, type ClockingShift, type Way } from '../../domain/attend/clocking'
+import {
+  clock,
+  requireNear,
+  requireWifi,
+  findSlot,
+  type ClockingShift,
+  type ClockingWay,
+} from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
 /** One clock-in or clock-out of a day, as fields of the server's reply, such as `inStatus` or `tempOutTime2`. */
-function clockFields<W extends Way, P extends ClockingShift>(way: W, pair: P, record?: ClockingRecord) {
+function clockFields<W extends ClockingWay, P extends ClockingShift>(way: W, pair: P, record?: ClockingRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'
   return {
@@ -46,7 +53,7 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: Attendanc
 })
 
 /** One of the caller's clock-ins or clock-outs of today, with the team's settings for it. */
-const today = <W extends Way, P extends ClockingShift>(way: W, pair: P) =>
+const today = <W extends ClockingWay, P extends ClockingShift>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)
     const [own] = await attendanceByMember(db, team, { startDate: now.day, endDate: now.day, userId: member.userId })
@@ -87,7 +94,7 @@ const byWifi = {
   ...mode,
 }
 
-const clockByPosition = (way: Way) =>
+const clockByPosition = (way: ClockingWay) =>
   command(anyMember, byPosition, async ({ db, ...membership }, { gpsJd, gpsWd, mode }) => {
     requireNear(membership.team, { longitude: gpsJd, latitude: gpsWd })
     await clock(db, membership, way, pairOf(mode), { longitude: String(gpsJd), latitude: String(gpsWd) })
@@ -96,7 +103,7 @@ const clockByPosition = (way: Way) =>
 export const attendInByGPS = clockByPosition('in')
 export const attendOutByGPS = clockByPosition('out')
 
-const clockByWifi = (way: Way) =>
+const clockByWifi = (way: ClockingWay) =>
   command(anyMember, byWifi, async ({ db, ...membership }, { wifiSSID, wifiBSSID, gpsJd, gpsWd, location, mode }) => {
     requireWifi(membership.team, wifiSSID)
     const position = { longitude: String(gpsJd) || null, latitude: String(gpsWd) || null, location }

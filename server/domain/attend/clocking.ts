@@ -8,13 +8,13 @@ import { attendClock } from '../../tables/attend'
 import { scheduleOf } from './attendance'
 import { settingsOf } from '../teamRecord'
 
-export type Way = 'in' | 'out'
+export type ClockingWay = 'in' | 'out'
 /** The shift for which somebody clocks in or out: "" is the first of the day, "2" the second in teams that have two. */
 export type ClockingShift = '' | '2'
 
 /** Returns the required clock-in or clock-out of a shift, or undefined if the team doesn't have this shift. */
-export const findSlot = (slots: readonly RequiredClocking[], way: Way, pair: ClockingShift) =>
-  slots.filter(({ isIn }) => isIn === (way === 'in'))[pair ? 1 : 0]
+export const findSlot = (slots: readonly RequiredClocking[], way: ClockingWay, shift: ClockingShift) =>
+  slots.filter(({ isIn }) => isIn === (way === 'in'))[shift ? 1 : 0]
 
 /**
  * Distance in metres from the team's clocking points at which people can still clock in, because phones may misjudge
@@ -48,7 +48,7 @@ const refuseMethod = () => refuse('打卡方式已更改，请返回后重新打
 export async function clock(
   db: Database,
   { team, member }: Membership,
-  way: Way,
+  way: ClockingWay,
   pair: ClockingShift,
   positionOrWifi: Partial<typeof attendClock.$inferInsert>,
 ) {

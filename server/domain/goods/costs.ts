@@ -31,7 +31,7 @@ export function seesCost(membership: Membership, field: CostField) {
   return !permits || permitsOf(membership).some((held) => permits.includes(held))
 }
 
-type WithoutCosts<Row> = Omit<Row, CostField> & Partial<Pick<Row, CostField & keyof Row>>
+type WithOptionalCosts<Row> = Omit<Row, CostField> & Partial<Pick<Row, CostField & keyof Row>>
 
 /** Returns a function that removes from a row the costs that this member may not see. */
 export function costRemover(membership: Membership) {
@@ -39,6 +39,6 @@ export function costRemover(membership: Membership) {
   return <Row extends object>(row: Row) => {
     const shown: Partial<Record<CostField, unknown>> = { ...row }
     for (const field of hidden) delete shown[field]
-    return shown as WithoutCosts<Row>
+    return shown as WithOptionalCosts<Row>
   }
 }

@@ -12,7 +12,7 @@ import {
   noteContent,
   noteFilters,
   toPrintedNote,
-  readNote,
+  readStockNote,
   removeNote,
   updateNote,
   type NoteBody,
@@ -78,11 +78,11 @@ export function noteEndpoints<D extends Direction>(direction: D) {
     }),
 
     getInfo: query(owned('read'), {}, async ({ db, record }) =>
-      renameForDirection(direction, await readNote(db, record)),
+      renameForDirection(direction, await readStockNote(db, record)),
     ),
 
     printNote: view(owned('read'), printFields, async ({ db, team, record }, asked) =>
-      noteResponse(toPrintedNote(team, await readNote(db, record)), asked),
+      noteResponse(toPrintedNote(team, await readStockNote(db, record)), asked),
     ),
 
     create: command(allowedTo('add', rights), content, async ({ db, ...membership }, body) => {

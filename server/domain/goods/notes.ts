@@ -211,7 +211,7 @@ async function readLines(db: Database, matches: SQL) {
 }
 export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
 
-export const readNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
+export const readStockNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
   (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
 
 /** Finds a stock note by the id in its link. Leaves out prices, because the link may have been sent to a stranger. */
