@@ -77,8 +77,8 @@ export function createDatabaseFiller(client: PGlite) {
       if (!more) break
       total += more
     }
-    // Resets the person's daily limits, or the next calls would be refused. Several people together could store all
-    // this.
+    // Resets the person's daily limits, which would refuse the next calls. The amount stays realistic, because several
+    // people could store as much.
     await db.delete(usedAllowance)
     return total
   }

@@ -166,7 +166,7 @@ interface RowBase {
   for?: 'administrator'
 }
 
-/** A yes-no setting, kept in the team record under `flag`. */
+/** A yes-no setting, shown as a switch on the team settings page. `flag` is its key in the team's settings. */
 export interface SwitchRow extends RowBase {
   kind: 'switch'
   flag: string
@@ -230,7 +230,7 @@ export interface NumberRow extends RowBase {
   placeholder: string
 }
 
-/** The row for the team's cloud printers. */
+/** The row of the team settings page that leads to the team's cloud printers. */
 interface PrinterRow {
   kind: 'printer'
 }

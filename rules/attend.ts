@@ -107,7 +107,10 @@ export const slotCodeAt = (place: number, hasOnlyTwoSlots: boolean): SlotCode =>
 export interface ActualClocking {
   place: number
   minute: number
-  /** Required time on that day. It is stored, so that new working hours make nobody late in hindsight. */
+  /**
+   * When the member should have clocked in or out, in minutes after midnight; null without a fixed time. It is stored
+   * with each day, so that new working hours make nobody late in hindsight.
+   */
   due: number | null
 }
 

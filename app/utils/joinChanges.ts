@@ -105,8 +105,8 @@ const whatCounts = (value: unknown, idName: string | undefined, parts: readonly 
   idName && Array.isArray(value) ? value.map((entry: Entry) => [idName, ...parts].map((part) => entry[part])) : value
 
 /**
- * Groups fields that belong together: those that `together` lists, and those whose names differ only at the end, such
- * as "catId" and "catName".
+ * Groups fields that belong together: those that `together` lists, and those whose names differ only in "Id", "Name" or
+ * "Url" at the end, such as "catId" and "catName".
  */
 export function groupFields<Field extends string>(names: Field[], together: readonly string[][] = []) {
   const stemOf = (name: Field) => {

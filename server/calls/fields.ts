@@ -156,7 +156,7 @@ export const decimal = (label: string, decimals = 4, example = '1234.5') =>
     readNumber(label, (typed) => (typed === '' ? '' : parseDecimal(typed, decimals)), example, [12, decimals]),
   )
 
-/** Like `decimal`, but refuses numbers below zero. */
+/** Like `decimal`, with "" for an empty field, but refuses numbers below zero. */
 export const decimalFromZero = (label: string, decimals = 4, example?: string) =>
   v.pipe(
     decimal(label, decimals, example),

@@ -30,7 +30,7 @@ async function watchTeams() {
       if concat(old, new) like '%${foreignIdPrefix}%' then raise 'other team in % of %', tg_op, tg_table_name; end if;
       return case tg_op when 'DELETE' then old else new end; end $$`),
   )
-  // The access log stores addresses of pages, whatever ids they contain.
+  // The access log is left out: it stores every visited page, even if its address contains ids of other teams.
   for (const { table } of teamTables.filter(({ table }) => table !== accessLog)) {
     await db.execute(sql`create trigger cry before insert or update or delete on ${table} for each row
       when (current_setting('dizi.watched', true) = 'yes') execute function cry()`)

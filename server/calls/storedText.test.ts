@@ -38,7 +38,7 @@ test('all visitors of a public demo at the same IP address share one small allow
   expect(sentAtOnce.filter(({ state }) => state === 'success')).toHaveLength(10)
   expect(await copy(here)).toMatchObject({ state: 'error', msg: '您今天保存的内容太多了，请明天再试' })
   expect((await callFrom(here, '/proj/project/getInfo', { projectId })).state).toBe('success')
-  // Opening a notice marks it as read.
+  // Notices can still be opened when the allowance is used up, although this saves that they were read.
   expect((await callFrom(here, '/notice/notice/getInfo', { noticeId })).state).toBe('success')
   expect((await copy(elsewhere)).state).toBe('success')
 

@@ -19,7 +19,7 @@ function random() {
 const below = (end: number) => Math.floor(random() * end)
 const anyOf = <T>(list: readonly T[]) => list[below(list.length)]
 
-/** The documents created so far, by the path of their endpoints, such as "/lend/lend". */
+/** The documents that exist now, by the path of their endpoints, such as "/lend/lend". */
 const written: Record<string, object[]> = {}
 const outcomes: string[] = []
 

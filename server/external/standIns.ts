@@ -6,8 +6,8 @@ import type { WeChatPerson } from './wechat'
 
 /**
  * True if this server may simulate external services ("stand-ins"), so that everything can be tried on one machine.
- * Stand-ins let anybody sign in as anybody: they are off on servers with a public address or with WeChat, and only
- * answer requests from this machine.
+ * Stand-ins let anybody sign in as a sample person: they are off on servers with a public address or with WeChat, and
+ * only answer requests from this machine.
  */
 export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appId && !settings.wechat.phone.appId
 

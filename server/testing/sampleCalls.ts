@@ -66,7 +66,7 @@ const time = `${day} 09:30:00`
 /** The sample bodies and records are only valid at this time: tests must set the clock to it. */
 export const sampleTime = new Date(`${day} 09:00`)
 
-/** Adds two teams of every product: the caller's own and a foreign one. */
+/** Adds two teams of every product, the caller's own and a foreign one, with a record or two in each table. */
 export async function addSampleTeams(db: Database) {
   settings.inventoryKey = alwaysSent.key!
   const teams = Object.keys(products).flatMap((projectId) => [sampleTeam(projectId), sampleTeam(projectId, true)])

@@ -14,7 +14,10 @@ function shorten(group: string, name: string) {
   return name.replace(name.includes(group) ? group : spare, '')
 }
 
-/** Returns have no entry in the menu: each is offered with the note that it reverses. */
+/**
+ * Pages for returning goods. The menu from the server lacks them: each is offered after the page for the delivery or
+ * purchase that it reverses.
+ */
 const returns: Record<string, Module> = {
   销售出库: { name: '销售退库', path: '/jxc/sdt/edit' },
   采购入库: { name: '采购退库', path: '/jxc/prt/edit' },

@@ -144,8 +144,8 @@ async function monthOf(db: Database, team: Team, userId: string, ym: string) {
   return member?.days ?? []
 }
 /**
- * Removes the status "缺卡" (time missing) from the caller's own records: only where the status is empty does the page
- * show a button to apply for a correction.
+ * Removes the status "缺卡" (time missing) from the caller's own records: older versions of the app offer to apply for a
+ * correction only where the status is empty.
  */
 const withoutMissing = ({ recDate, slots }: AttendanceDay) => ({
   recDate,

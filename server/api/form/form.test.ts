@@ -269,7 +269,7 @@ test('a form’s records can be listed and searched, however long their texts ar
   expect(page.total).toBe(301)
   expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
 
-  // A search so long that it is split into several queries.
+  // These records have long texts. Searching them can take several queries.
   const searched = {
     formId,
     rows: 1,

@@ -13,8 +13,11 @@ export type ClockingWay = 'in' | 'out'
 export type ClockingShift = '' | '2'
 
 /** Returns the required clock-in or clock-out of a shift, or undefined if the team doesn't have this shift. */
-export const findSlot = (slots: readonly RequiredClocking[], way: ClockingWay, shift: ClockingShift) =>
-  slots.filter(({ isIn }) => isIn === (way === 'in'))[shift ? 1 : 0]
+export const findSlot = (
+  slots: readonly RequiredClocking[],
+  way: ClockingWay,
+  shift: ClockingShift,
+): RequiredClocking | undefined => slots.filter(({ isIn }) => isIn === (way === 'in'))[shift ? 1 : 0]
 
 /**
  * Distance in metres from the team's clocking points at which people can still clock in, because phones may misjudge

@@ -37,9 +37,9 @@ const visibleUserIds = ({ member }: Membership) => [member.userId, ...member.per
 type Placed = Record<'teamId' | 'salesId' | 'ifCus' | 'ifPublic', PgColumn>
 
 /**
- * Condition for the leads and customers that a member sees: those of visible salespeople, and those in the public pools
- * that the team has switched on; `scope` selects only the former or the latter. Every list, count, search and single
- * record uses this.
+ * Condition for the leads and customers that a member may see. They belong to salespeople whose work the member may see
+ * ("claim"), or are in a public pool that the team has switched on ("public"). `scope` selects one of these groups.
+ * Every list, count, search and single record uses this.
  */
 export function visibleTo({ team, member }: Membership, scope?: RecordScope | '', table: Placed = crmRecord): SQL {
   const openPools = [
