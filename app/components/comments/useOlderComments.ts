@@ -25,7 +25,8 @@ export function useOlderComments<Entry extends Listed>(
     return ask(
       () => load(replyId),
       (found) => {
-        // If another comment is now the first one shown, `found` would leave a gap before it: load again.
+        // If `newest` was refreshed meanwhile, the list may start with another comment, and `found` doesn't end just
+        // before it: load again.
         if (shown.value[0]?.replyId !== replyId) return loadMore()
         older.rows = [...found, ...older.rows]
       },
@@ -47,7 +48,7 @@ export function useOlderComments<Entry extends Listed>(
 
   watch(newest, (now, before = []) => {
     if (!older.rows.length || !now) return
-    // New comments push the oldest ones out of `newest`. Keep showing those until `loadShown` has finished.
+    // New comments push the oldest ones out of `newest`. Keep showing the old ones until `loadShown` has finished.
     older.rows = [...older.rows, ...before].filter((comment) => now[0] && isBefore(comment, now[0]))
     if (older.rows.length) void ask(loadShown, (rows) => (older.rows = rows))
   })

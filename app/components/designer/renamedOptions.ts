@@ -11,8 +11,8 @@ interface Reply {
 }
 
 /**
- * Returns a function that sends a form's design. If the server asks whether replaced options were renamed, that
- * function throws. `saveAgain` runs once the person has answered, and must call it again.
+ * Returns a function that sends a form's design. If options were replaced, the server may ask whether they were only
+ * renamed: the function then throws, and the person is asked. After the answer, `saveAgain` must send the design again.
  */
 export function designSender(saveAgain: () => Promise<void>) {
   let answers: Answer[] = []
@@ -30,7 +30,7 @@ export function designSender(saveAgain: () => Promise<void>) {
 
   return async function send<Sent extends Reply>(request: (answers: Answer[]) => Promise<Sent>) {
     const reply = await request(answers).catch((error) => {
-      // The server has refused the design, perhaps because of these answers: ask again at the next try.
+      // The server has refused the design, perhaps because of the person's answers: ask again at the next try.
       if (error instanceof HandledError && error.reason === 'error') forgetAnswers()
       throw error
     })

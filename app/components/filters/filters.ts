@@ -31,8 +31,8 @@ export type Filter<V extends FilterValues> =
   /** Each option has a text and the values that it sets: { text: '已启用', ifValue: 'Y' }. */
   | { kind: 'choice'; title: string; columns?: 2 | 3; options: readonly ({ text: string } & Partial<V>)[] }
   /**
-   * A record that people choose on another page. `takes` names the field of the record from which each filter value is
-   * copied, `shows` the filter value that people see.
+   * A record that people choose on another page. `takes` maps filter values to the record's fields from which they are
+   * copied: { applyerId: 'userId' }. `shows` names the filter value that people see.
    */
   | {
       kind: 'page'

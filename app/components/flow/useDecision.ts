@@ -52,7 +52,8 @@ export function useDecision<Decision extends string>(
         const { stepId, remark } = first!
         const hasMovedOn = stepId !== openStepId()
         storeFirst()
-        // Clear the remark, unless it was changed after the first attempt: then it is meant for the next step.
+        // Clear the remark, unless the page shows the next step by now and the remark was changed: then it is meant for
+        // that step.
         if (!hasMovedOn || answer.remark === remark) answer.remark = ''
         reload()
         if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)

@@ -14,8 +14,8 @@ export interface CartLine {
 export const decimalOrZero = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
 
 /**
- * Returns what is wrong with a typed quantity: it is no number, too large, or rounds to 0. An empty text is valid and
- * means 0.
+ * Returns what is wrong with a typed quantity: it is no number, too large, or so small that it rounds to 0. "0" is
+ * valid, and so is an empty text, which means 0.
  */
 export function quantityFault(typed: string, decimals = 4) {
   if (!/\S/.test(typed)) return undefined

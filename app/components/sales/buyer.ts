@@ -28,8 +28,8 @@ export const changeBuyerAndClearGoods = (sale: Buyer & { itemList: unknown[] }, 
   Object.assign(sale, asBuyer(customer), { itemList: [] })
 
 /**
- * Loads the customer of a new sale: the one with the id `wantedId`, or else the one chosen last in this store, but
- * without the parcel's receiver. Returns `noBuyer` if there is no such customer.
+ * Loads the customer with the id `wantedId` for a new sale. Without an id, loads the customer chosen last in this
+ * store, but leaves the receiver of a parcel empty. Returns `noBuyer` if there is no such customer.
  */
 export async function loadInitialBuyer(teamId: string, wantedId?: string) {
   const cusId = wantedId || lastPicks(teamId).cusId

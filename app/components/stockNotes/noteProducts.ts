@@ -5,7 +5,7 @@ import type { Direction } from '@/rules/goods'
 
 interface NoteProduct {
   /**
-   * Notes have a type, such as "采购入库", by which people can filter them. Notes without types are identified by their
+   * Notes have a type, such as "采购入库". Lists can be filtered by it, and show it as a note's title instead of the
    * number.
    */
   hasTypes?: true

@@ -76,7 +76,7 @@ export function noteRequests(projectId: string, direction: Direction) {
   }
 }
 
-/** What the member may do with notes, and whether they see prices. */
+/** Returns what the member may do with notes, and whether they see prices. */
 export function notePermissions(team: ReturnType<typeof useTeam>, direction: Direction) {
   const { add, edit, remove } = stockNoteRights(direction)[team.projectId as ProductIdIn<'goods'>]
   const { showsPrice, isPrinted, onlyEditorsAct } = noteFeatures(team.projectId)
