@@ -13,9 +13,10 @@ export const clocksFourTimes = (team: Team) => !!clockingSettings(team).inTime2
 export type DayRecord = ObjOf<'/attend/rec/getMyList'>[number]
 
 /**
- * Times of a day at which members clock in or out. `way` and `pair` are parts of field names, such as `inStatus2`.
- * `code` stands for the same time in the fields `startAmPm` and `endAmPm` of applications, such as for leave. Teams
- * that clock only twice a day don't have the pair "2".
+ * Times of a day at which members clock in or out. Teams that clock only twice a day use the first two.
+ *
+ * `way` and `pair` are parts of field names, such as `inStatus2`. `code` is the value for this time in `startAmPm` and
+ * `endAmPm`, the fields for the beginning and end of an application, such as for leave.
  */
 export const clockSlots = [
   { way: 'in', pair: '', code: 'am' },

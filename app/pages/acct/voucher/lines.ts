@@ -36,7 +36,7 @@ export const toRecordLine = (line: VoucherLine, noItems = ''): RecordLine => ({
   end: sideAndAmountText(line),
 })
 
-/** Returns a voucher line as one text, by which people recognise it if others have changed the same voucher. */
+/** A voucher line as one text, for comparison with a colleague's changes to the same voucher. */
 export function lineText(line: VoucherLine) {
   const { name, text, note, end } = toRecordLine(line)
   return [name, text, note, end].filter(Boolean).join(' ')

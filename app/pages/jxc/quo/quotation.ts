@@ -24,7 +24,7 @@ export const toggleApproval = ({ quoId, ifApprove }: Approvable) =>
     ? whileBusy('取消审批中...', () => request('/jxc/quo/unApprove', { quoIds: quoId }))
     : whileBusy('审批中...', () => request('/jxc/quo/approve', { quoIds: quoId }))
 
-/** For `openModule`. The app has no such page yet, so people are told to use a computer. */
+/** Page for editing quotations. The app lacks it, so `openModule` tells people to use a computer. */
 export const quotationEditorLink = { name: '报价单', path: '/jxc/quo/edit' }
 
 export const quotedToRecordLine = (line: Quotation['itemList'][number]): RecordLine => ({

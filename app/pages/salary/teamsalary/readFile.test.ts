@@ -4,8 +4,8 @@ import { findPayTableTitles, guessColumns, readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**
- * Reads a sample workbook. Most were saved by LibreOffice Calc. hidden.xlsx and boxes.xlsx come from openpyxl: they
- * have formulas without results and formats that are only given by number; Calc would complete both.
+ * Reads a sample workbook. Most were saved by LibreOffice Calc, but hidden.xlsx and boxes.xlsx by openpyxl: Calc would
+ * add the results of formulas and the definitions of built-in formats, which these two must lack.
  */
 const sample = async (name: string) =>
   readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
