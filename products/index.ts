@@ -18,7 +18,7 @@ export const goodsNoun = (projectId: ProductId) => products[projectId]?.goodsNou
 /** Products for which people can create teams. */
 export const offeredProducts = Object.values(products).filter(({ group }) => group)
 
-/** Returns a message if a company's other software creates the teams of this product, not people; else "". */
+/** Returns a message if only a company's other software can create teams of this product; else "". */
 export const creationRefusal = (projectId: ProductId) =>
   products[projectId]?.group ? '' : '这种团队由公司的其他系统创建，请联系公司的管理员'
 

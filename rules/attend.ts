@@ -13,9 +13,9 @@ const isLeave = (word: string) => (leaveTypes as readonly string[]).includes(wor
 export const noFixedTime = '无'
 
 /**
- * Codes in requests and replies for where an application starts or ends. Teams that clock twice a day use "am" and "pm"
- * for the halves of the day. The others use all four, one for each clock-in and clock-out, in this order: "pm" is the
- * end of the morning.
+ * Codes in requests and replies for where an application starts or ends. In teams that clock four times a day, "am" and
+ * "pm" are the clock-in and clock-out of the morning, "am2" and "pm2" those of the afternoon. In teams that clock twice
+ * a day, "am" and "pm" are the halves of the day.
  */
 export const slotCodes = ['am', 'pm', 'am2', 'pm2'] as const
 export type SlotCode = (typeof slotCodes)[number]
@@ -150,7 +150,7 @@ export interface ClockingRecord {
   status: string
   /** When the member clocked in or out; empty if they didn't. */
   time: string
-  /** When the member clocked in or out or, if they didn't, should have: in minutes after midnight. */
+  /** Minutes after midnight at which the member clocked in or out; else the required time, or 1440 without one. */
   settledAt: number
   /** How many minutes late or early. */
   diff: number

@@ -54,8 +54,8 @@ export function findRenamings(former: readonly string[], names: readonly string[
 }
 
 /**
- * Finds the names that `others` lacks. Names in a row form a group; its key is the name before it, which both lists
- * have.
+ * Returns the names that `others` lacks, grouped by the common name before them: ['a', 'x', 'y', 'b'] and ['a', 'b']
+ * result in 'a' → ['x', 'y'].
  */
 function runsOfOthers(names: readonly string[], others: readonly string[]) {
   const common = new Set(others)

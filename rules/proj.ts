@@ -14,7 +14,7 @@ interface Access {
 
 /**
  * Whether this person may open the project: private ones are for their owner and members. Supervisors may also open
- * those whose owner has left the team, which this function leaves out.
+ * private projects whose owner has left the team, but this function doesn't check that.
  */
 export const mayOpenProject = ({ ifPrivate, ownerUserId, memberUserIds }: Access, userId: string) =>
   ifPrivate === 'N' || ownerUserId === userId || memberUserIds.includes(userId)

@@ -4,7 +4,10 @@ import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isIphoneApp, isPhoneApp } from './platform'
 
-/** A position in GCJ-02, the coordinates of Chinese maps. Phones and browsers report WGS-84. */
+/**
+ * A position in GCJ-02, the coordinates of Chinese maps. `findPosition` converts the WGS-84 coordinates of the phone or
+ * browser.
+ */
 export interface Position {
   latitude: number
   longitude: number
@@ -45,7 +48,10 @@ async function askDevice() {
   )
 }
 
-/** Whether the app may use the phone's position. Also true if positioning is switched off for all apps. */
+/**
+ * Whether the app has the permission to use the phone's position. If positioning is switched off for the whole phone,
+ * the permission is unknown: returns true.
+ */
 export async function mayLocate() {
   if (isPhoneApp) {
     const { Geolocation } = await import('@capacitor/geolocation')

@@ -7,7 +7,7 @@ export const isPhoneApp = import.meta.env.MODE === 'phone'
 /** Whether this is the phone app on an iPhone: there, page addresses begin with `capacitor:`. */
 export const isIphoneApp = isPhoneApp && window.location.protocol === 'capacitor:'
 
-/** Address of the server, where the app can also be opened in a browser. */
+/** Address of the server. Browsers open the app there, so links that people share begin with it. */
 export const siteAddress: string = import.meta.env.VITE_SITE_ADDRESS || window.location.origin
 
 /** Name of the platform. Print previews send it, so that the server returns the document as HTML instead of a PDF. */

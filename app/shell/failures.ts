@@ -68,8 +68,8 @@ async function leadOutOfDemo(message: string) {
 }
 
 /**
- * Reloads the page after others have changed its record. Once that is done and the person has closed `dialog`, they
- * count as informed: if they tap again, the server accepts it.
+ * Reloads the page after others have changed its record, and waits until the person has closed `dialog`. From then on,
+ * the server no longer refuses the person's requests because of these changes.
  */
 export async function showOthersChanges(dialog?: Promise<unknown>) {
   const page = currentPage()!

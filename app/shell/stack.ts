@@ -24,14 +24,17 @@ export interface StackedPage {
   /** Title from the page that opened this one, shown until `usePage` sets another. */
   readonly title: string
   readonly load: PageLoader
-  /** Functions that the page above may call to return a result: its query names one of them as `callback`. */
+  /** Functions by which the page above returns a result. `callback` in its query names the one to call. */
   readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
   /** All loaded data on the page, each with the state of the database from which it was read; see utils/seen.ts. */
   readonly shownData: Set<SeenState>
   /** Everything that the page loads, so that whatever has failed can be tried again. */
   readonly retryables: Set<Retryable>
-  /** State of the database when the person was last shown that others had changed the record; see `stateShownBy`. */
+  /**
+   * State of the database when the person was last informed of other people's changes. The server doesn't refuse
+   * requests because of earlier changes; see `stateShownBy`.
+   */
   acknowledgedState?: string
   /** Merges other people's changes into the page's form. */
   mergeOthersChanges?: () => Promise<unknown>
@@ -74,7 +77,8 @@ export const router = createRouter({
   sensitive: true,
 })
 
-// During development, saving a page's file only updates its route: the open pages stay as they are.
+// During development, saving a page's file must only update its route. By default, Vue Router would also delete the
+// route "unknown" and navigate anew, which closes open sheets.
 if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace: async () => {} })
 
 /** Whether there is a page for this route. Callers use it to leave out rows and tabs that would lead nowhere. */
@@ -138,8 +142,8 @@ export const hasStarted = ref(false)
 /** Opens the home page, and above it the page that the browser's address names. */
 export async function start() {
   const { pathname, search } = window.location
-  // Invitation links may name a product's home page, which only members can open, and have the address of the
-  // invitation in `goto`. Open the app's own home page instead: it leads on to `goto`.
+  // An invitation link may name a product's home page, with the address of the invitation in `goto`. Only members can
+  // open that page: open the app's own home page instead, which leads on to `goto`.
   const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
   await relaunch(homePath + (isHome ? search : ''))
   if (!isHome && hasPage(pathname + search)) await open(pathname + search)

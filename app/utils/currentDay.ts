@@ -9,8 +9,8 @@ import type { Period } from '../components/filters/filters'
 export const currentDay = ref(today())
 
 /**
- * The device's date and time, such as "2024-03-07 09:30:00", updated every few seconds. It stands still while a sheet
- * or dialog is open.
+ * The device's date and time, such as "2024-03-07 09:30:00", updated every few seconds. While a sheet or dialog is
+ * open, the value stays the same, so that nothing refreshes behind it.
  */
 export const currentTime = ref(now())
 

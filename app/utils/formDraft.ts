@@ -3,7 +3,7 @@ import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
 import { getValue, setValue } from './localstore'
 
-/** Attempts to save the form to which no reply has arrived. */
+/** Unanswered attempts to save the form: the server may have saved it or not. */
 interface Unanswered {
   /** The `formId` of each attempt, by the record or day that was being saved; see `about` in formIds.ts. */
   sentAs: Readonly<Record<string, string>>
@@ -11,7 +11,7 @@ interface Unanswered {
   tries: readonly string[]
 }
 
-/** A draft on the device: the form's fields, and the attempts to save them to which no reply has arrived. */
+/** A draft on the device: the form's fields, and the unanswered attempts to save them. */
 type StoredDraft<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
 
 /** Opens the draft of a form: the device stores whatever the person types, until the form has been saved. */
@@ -31,8 +31,8 @@ export function useFormDraft<Fields extends object>(name: string) {
     isReady: Object.keys(begun).length > 0,
     ids: sentAs,
     /**
-     * Older versions of the app didn't store what was sent. With `{}` in its place, every filled-in field counts as
-     * changed since then.
+     * Older versions of the app stored no content for unanswered attempts. `{}` stands for unknown content: every field
+     * then counts as changed since the attempt.
      */
     tries: tries ?? (wasSent ? ['{}'] : []),
     keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),

@@ -20,12 +20,13 @@ interface Versions<Fields> {
 export interface JoinSettings<Fields> {
   /** Lists whose entries have ids, such as `{ lines: 'lineId' }`: they are merged entry by entry. */
   entries?: Partial<Record<keyof Fields, string>>
-  /** Lists in `entries` whose id is a name that people can change, such as a status. */
+  /** Lists in `entries` whose id is a name, such as a status. A renamed entry still counts as the same one. */
   identifiedByName?: readonly (keyof Fields)[]
   /**
    * Groups of fields that depend on each other: if two people have changed different fields of a group, the form asks
-   * whose version of the group to take. `['lines', 'qty', 'paid']`: `paid` depends on the `qty` of the entries in
-   * `lines`, but not on their other fields. An id and its name, such as `catId` and `catName`, always form a group.
+   * whose version of the group to take. With `['lines', 'qty', 'paid']`, a changed `qty` in `lines` conflicts with a
+   * changed `paid`, but a changed remark in `lines` doesn't. An id and its name, such as `catId` and `catName`, always
+   * form a group.
    */
   together?: readonly string[][]
 }
@@ -34,8 +35,8 @@ type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
 /**
- * The merged value, in two versions. They differ only where both people have changed the same thing differently:
- * `joined` has the change of the person on this phone, `yielding` the other person's, in case the first one yields.
+ * A merged value, in two versions. If both people have changed the same thing differently, `joined` has the change made
+ * on this phone, and `yielding` the other person's. Otherwise both versions are the same.
  */
 interface Joined<Value> {
   joined: Value
@@ -220,8 +221,8 @@ function formerNames(names: unknown[], before: unknown[]) {
 }
 
 /**
- * Merges the order of two lists of keys. A key that only `second` has goes after its predecessor in `second`. If
- * `first` has other keys at that point, it goes after them.
+ * Merges two lists of keys, in the order of `first`. Keys that only `second` has keep their place among the common
+ * ones: [1, 2, 3] and [1, 9, 3] become [1, 2, 9, 3].
  */
 function inOneOrder(first: unknown[], second: unknown[]) {
   const order = [...first]

@@ -6,8 +6,8 @@ export interface LostReplySettings<Fields> {
   /** Changes to the page's query when the form reopens with the saved record. `{ type: undefined }` removes `type`. */
   savedQuery?: Query
   /**
-   * Page that opens with the saved record instead of the form. Only records that the server has stored as drafts
-   * (`ifDraft`) open in the form.
+   * Page that opens to show a saved record; by default, the form. Records that the server has stored as drafts
+   * (`ifDraft`) always open in the form.
    */
   shownAt?: string
   /** Whether the person may edit the record that they have just created. */
@@ -63,7 +63,7 @@ export function useLostReplies<Fields extends object>(
     watchSending(sending: Promise<unknown>) {
       const tried = content.inText()
       const before = unanswered
-      // Remember it before the reply arrives: the app may be closed first.
+      // Remember the attempt before the reply arrives: the app may be closed first.
       if (!before.includes(tried)) unanswered = [...before, tried]
       const answered = () => {
         content.known = tried

@@ -48,7 +48,7 @@ export type BodyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<infer Body, any> ? Body & { formId?: string; asOf?: string } : never
 export type ReplyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<any, infer Result> ? Envelope<Result> : never
-/** Type of the data in an endpoint's reply, which has them in the field `obj`. */
+/** Type of the data in an endpoint's reply: that of its field `obj`. */
 export type ObjOf<Path extends string> = ReplyOf<Path> extends { obj: infer Obj } ? Obj : never
 
 /** Error of a failed request. `request` itself tells the person about it, so callers needn't catch it. */

@@ -33,8 +33,8 @@ const older = (one: string, other: string) => (next(one) <= next(other) ? one : 
 const newer = (one: string, other: string) => (next(one) > next(other) ? one : other)
 
 /**
- * For optimistic locking: remembers in which state of the database a reply was read, and which change of the person's
- * own it reports. The server can then refuse to overwrite changes by others that the person hasn't seen.
+ * For optimistic locking: stores from which state of the database a reply was read (`asOf`), and the id of the person's
+ * own change (`wrote`). The server can then refuse to overwrite changes by others that the person hasn't seen.
  */
 export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
   if (asOf) {

@@ -18,8 +18,8 @@ export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, g
   const isSamePerson = getUserId() === userId
   if (!isSamePerson) deleteStoredValues()
   setValue('ALL', 'userId', userId)
-  // Tells other windows that somebody else has signed in; see main.ts. They can't watch `userId`: it is also stored
-  // again if the browser had merely lost it.
+  // Tells other windows that somebody else has signed in; see main.ts. They don't watch `userId`, because
+  // `identifyUser` may store it again for the same person.
   if (!isSamePerson) setValue('ALL', 'newcomer', userId)
   // Only the phone app stores the session id: browsers have it in a cookie that scripts can't read.
   if (isPhoneApp) setValue('', 'sessionId', sessionId)

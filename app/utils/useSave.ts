@@ -21,7 +21,7 @@ export interface SaveSettings<Reply> {
   isOpen?: Ref<boolean>
   /** Returns the part of the reply that the page below gets as the result; by default, nothing. */
   handBack?: (reply: Reply) => unknown
-  /** Number of pages to close after saving, if it may be more than this one. */
+  /** Returns how many pages to close after saving; by default, only this one. */
   pagesToClose?: (reply: Reply) => Promise<number>
   /** Runs after saving, instead of showing the reply's message and closing the page. */
   then?: (reply: Reply) => unknown
