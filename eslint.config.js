@@ -24,7 +24,7 @@ export default typescript.config(
   {
     languageOptions: { parserOptions: { parser: typescript.parser } },
     rules: {
-      // `import { type X }` still runs the file that it names.
+      // `import { type X }` would still run the imported file, but `import type { X }` doesn't.
       '@typescript-eslint/no-import-type-side-effects': 'error',
       '@typescript-eslint/no-explicit-any': 'off',
       '@typescript-eslint/no-non-null-assertion': 'off',

@@ -21,8 +21,8 @@ export default defineConfig(({ command, mode, isSsrBuild }) => ({
   plugins: [
     VueRouter({
       routesFolder: 'app/pages',
-      // Files that begin with a capital letter are parts of pages. The gallery of components is for developers, so
-      // builds leave it out.
+      // Files that begin with a capital letter are parts of pages and have no address. The gallery of components is for
+      // developers, so builds leave it out.
       exclude: ['**/[A-Z]*.vue', ...(command === 'build' ? ['app/pages/components/**'] : [])],
       dts: false,
       caseSensitive: true,

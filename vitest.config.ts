@@ -15,14 +15,14 @@ const limits = { testTimeout: longestTest, hookTimeout: longestTest }
 const server = { ...limits, isolate: false, globalSetup: 'server/testing/prepare.ts' }
 
 /**
- * Left out when the tests run with a faked date (`npm test -- --on …`): PostgreSQL's timers don't work then, and
+ * Tests that are left out when the date is faked (`npm test -- --on …`): PostgreSQL's timers don't work then, and
  * deadlocks would last forever.
  */
 const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
 
 /**
- * Server tests run on PostgreSQL if it is installed. Then only those that concern the embedded database run on that as
- * well.
+ * Server tests run on PostgreSQL if it is installed, and otherwise on the embedded database. Tests that concern the
+ * embedded database always run on it.
  */
 const serverTests: TestProjectConfiguration[] = findPostgres()
   ? [

@@ -49,7 +49,7 @@ export async function openCompany(filling: CompanySize, url = '') {
       cookie: `${sessionCookieName}=${sessions[as]}`,
     }
     const response = await server.request(path, { method: 'POST', headers, body })
-    // The phone parses the reply, so that isn't measured.
+    // Doesn't parse the reply: that is the phone's work, not the server's.
     const reply = await response.text()
     if (!reply.includes('"state":"success"')) throw new Error(`${path}: ${reply}`)
     // A sign-in returns a new session: use it from now on.

@@ -15,8 +15,8 @@ const leastStored = 2000
 const limits = { bytes: 20_000_000, times: isTrial ? 1 : 2000 }
 
 /**
- * Returns a function that repeats a call with large records, until about as much is stored as one person can store in
- * an hour. That function returns the number of characters stored; 0 for calls that store little.
+ * Returns a function that repeats a call with large records until it reaches one of the `limits`. That function returns
+ * the number of characters stored; 0 for calls that store little.
  */
 export function createDatabaseFiller(client: PGlite) {
   let stored = 0

@@ -118,7 +118,7 @@ export function phoneWith(page: Page) {
   return {
     page,
     shown,
-    /** Opens a page. If the app is still going back after a save, that cancels the navigation: tries once more. */
+    /** Opens a page. The first try fails if the app is still going back after a save: then tries once more. */
     open: (path: string) =>
       page.goto(path).catch((error: Error) => {
         if (!error.message.includes('ERR_ABORTED')) throw error
@@ -213,7 +213,8 @@ export function phoneWith(page: Page) {
       await page.goto('/office/login/login')
       await shown(name ? '微信登录' : '登录演示帐号').click()
       if (name) await page.getByRole('link', { name }).click()
-      // On the way back from WeChat, the app shows its home for a moment before the person is signed in.
+      // Waiting for the home isn't enough: on the way back from WeChat, the app shows it for a moment before the person
+      // is signed in.
       await page.waitForFunction(() => localStorage.getItem('ALL.userId'))
       await page.waitForURL('**/office/home/main*')
     },

@@ -56,7 +56,7 @@ test('a month with approved vouchers can be closed, and its statements add up', 
   await onTop().getByLabel('借方').fill('200')
   await addLine('5001 主营业务收入')
   await onTop().getByLabel('贷方').fill('1000')
-  // After an unbalanced voucher was refused, the form still has all its lines.
+  // The unbalanced voucher is refused, but the form keeps its lines, so that the missing one can be added.
   await phone.tap('保存')
   await phone.sees(/借贷不平/)
   await phone.tap('确认')
@@ -116,7 +116,7 @@ test('a voucher number that somebody typed isn’t replaced by a suggestion that
   await phone.tap('保存')
   await phone.sees('该凭证号已被使用')
 
-  // Each month's vouchers are numbered from 1.
+  // Each month's vouchers are numbered from 1: choose a month that has none yet.
   await phone.tap(vDate)
   await phone.tap(`${Number(vDate.slice(0, 4)) + 1}年`)
   await phone.tap('确定')

@@ -49,7 +49,7 @@ test('an invitation to a real company leads from the demo account to WeChat and 
   const phone = await openRefused()
   await phone.tap('微信登录')
   await phone.page.getByRole('link', { name: '郑新来' }).waitFor()
-  // WeChat leads people who decline back to the login page, maybe in another tab: they can try again there.
+  // People who decline the sign-in return from WeChat to the login page, maybe in another tab, and can try again.
   const state = new URL(phone.page.url()).searchParams.get('state')
   const otherTab = phoneWith(await phone.page.context().newPage())
   await otherTab.open(`/office/login/login?state=${state}`)

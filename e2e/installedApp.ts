@@ -48,7 +48,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     const before = current
     ;[current, isScriptMissing] = [bundle, false]
     await page.goto('https://localhost/')
-    // The real updater rolls back if the app doesn't report within seconds that it works.
+    // An app that lacks a script can't report that it works: the real updater then restores the previous version.
     if (isScriptMissing) await restart(before)
   }
 
@@ -91,7 +91,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     getLaunchUrl: async () => undefined,
     minimizeApp: async () => void (isHidden = true),
   }
-  // Samsung phones lose the session cookie: the app has to send it itself.
+  // Pretends to be a Samsung phone, which loses the session cookie: the app has to send it itself.
   const device: Pick<DevicePlugin, 'getInfo'> = {
     getInfo: async () => ({
       manufacturer: 'Samsung',

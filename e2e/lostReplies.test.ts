@@ -186,8 +186,8 @@ test('after a lost reply, a second tap on “同意” doesn’t approve the sam
   expect(await results()).toEqual(['同意', '待审批', '待审批'])
   await lin.tap('确认')
 
-  // People may restart the app after a lost reply. If they then type a reason, it isn't meant for the step that is
-  // already approved, but for the next one.
+  // The second step is approved, but the reply gets lost, and the app restarts. A reason typed now belongs to the third
+  // step.
   await loseReply('/attend/bukaApprove/approve')
   await lin.tap('同意')
   await lin.sees(/没有收到回复/)

@@ -7,7 +7,9 @@ import { createAddressFinder, pagesOfGroup, type PageGroup } from './pages'
 const skipped = ['office/home/main']
 const isHomeOrForm = (page: string) => /\/(home\/main|edit\w*)$/.test(page) && !skipped.includes(page)
 
-/** Returns the texts and field values of the top page, line by line, without times of day. */
+/**
+ * Returns the texts and field values of the top page, line by line. Leaves out times of day, which change meanwhile.
+ */
 const readPage = ({ page }: Phone) =>
   page.locator('.page:not(.under)').evaluate((shown) => {
     const texts = [...shown.querySelectorAll<HTMLElement>(':scope > main, :scope > footer')]
@@ -37,8 +39,8 @@ async function openWithEmptyStorage(phone: Phone, address: string, failing = '')
 }
 
 /**
- * Returns the paths that a page requests to fill itself. Returns none if the page only shows a message, like a form
- * that needs a record.
+ * Returns the paths of the requests with which a page loads its data. Returns none if the page only shows a message,
+ * for example because the address lacks the id of a record.
  */
 async function callsOf(phone: Phone, address: string) {
   const calls = new Set<string>()

@@ -53,7 +53,7 @@ export async function openSamples({ page }: Phone) {
         list,
         (row) => !!row[idName] && Object.entries(which).every(([name, value]) => row[name] === value),
       ),
-    /** Returns all ids in the first record of a list; an empty object if there is no such list. */
+    /** Returns all ids in the first record of a list, except `teamId`; an empty object if there is no such record. */
     async ids(product: string, list: string, asked: object = {}) {
       const idsOf = (row: Row) => Object.entries(row).filter(([name, value]) => /(?<!^team)Id$/.test(name) && value)
       const found = await findIn(product, list, (row) => idsOf(row).length > 0, asked)

@@ -11,7 +11,7 @@ beforeAll(async () => {
   owner = await app.phone()
   colleague = await app.phone()
   await Promise.all([owner.signIn('林小满'), colleague.signIn('孙芒种')])
-  // A photo taken with the phone held sideways: its pixels are rotated, and its metadata says so.
+  // Phones store upright photos like this: the pixels lie sideways, and the metadata says how to turn the picture.
   const buffer = await sharp({ create: { width: 3600, height: 1200, channels: 3, background: 'teal' } })
     .withMetadata({ orientation: 6 })
     .jpeg()

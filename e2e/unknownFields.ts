@@ -1,8 +1,8 @@
 import type { Response } from 'playwright'
 
 const everywhere = [
-  // The server reads these before it runs an endpoint: `asOf` tells how current the page is, the ids tell whether the
-  // request is repeated.
+  // Fields that the server reads before it runs an endpoint: `asOf` tells how current the page is, the ids tell whether
+  // the request is repeated.
   ...['asOf', 'formId', 'wxFormId'],
   // Pages always send their team's id, even to endpoints that find the team by the record's id.
   'teamId',

@@ -28,7 +28,7 @@ async function nameRecord(product: string, [address, list, which]: [string, stri
   return `${address}=${found[idName]}`
 }
 
-/** Forms that save something else than they load, or need more input first. */
+/** Forms that are opened but not saved: they save something else than they load, or need more input first. */
 const changing = ['lead/edittocus?cusId', 'sd/edit?saleId', 'user/editsuper?userId']
 
 /** Fields that every save changes, such as who has saved and when. */
@@ -37,7 +37,7 @@ const writtenAnew = /^(asOf|edit(Date|or(Id|Name|AvatarUrl)?)|replyList)$/
 const openingPrice = 'initPrice'
 const isEmpty = (value: unknown) => value === '' || value === null || (value as { value?: string }).value === ''
 
-/** Returns what a record contains, without empty fields. */
+/** Returns a record without empty fields and without those that may change although nobody edited them. */
 const contentOf = (record: unknown) =>
   JSON.parse(
     JSON.stringify(record, (name, value) => {

@@ -16,7 +16,7 @@ const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'
  */
 const formerComments = new Set(git('log', '--format=', '-p', shipped, '--', './settings.env').match(/(?<=^-)#.*/gm))
 const ownLines = readFileSync('settings.env', 'utf8')
-  // In Git's conflict style "diff3", a conflict also shows the text before both changes. Its lines would take
+  // Removes the text from before both changes, which conflicts contain in Git's style "diff3". Its lines would take
   // precedence over the company's.
   .replace(/^\|{7}.*?^(?=={7})/gms, '')
   .split(/\r?\n/)

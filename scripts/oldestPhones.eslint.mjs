@@ -5,10 +5,10 @@ import { polyfilled } from './oldestPhones.mjs'
 import { builtins, featuresOf, platformObjects } from './phoneFeatures.mjs'
 
 const harmless = new Set([
-  // Packages ask whether the phone has these before they use them.
+  // Features that packages only use after checking that the phone has them.
   ...['MathMLElement', 'caretPositionFromPoint', 'connection', 'dispose', 'getBattery', 'getComposedRanges'],
   ...['navigation', 'orientation', 'oscpu', 'permissions', 'share', 'startViewTransition', 'trustedTypes'],
-  // Packages have functions of their own by these names.
+  // Names that packages also give to functions of their own.
   ...['getHTML', 'parseHTML', 'show', 'union'],
   ...polyfilled.map((name) => name.split('.').at(-1)),
 ])
@@ -20,7 +20,7 @@ const globals = [platformObjects, platformObjects.Window].flatMap(lackingIn).map
 const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen } = platformObjects
 const propertiesOfGlobals = [
   ...Object.entries(platformObjects).flatMap(([object, subject]) =>
-    // For built-in objects such as `Promise`, the compatibility data doesn't say which functions are static.
+    // Lists all functions of built-in objects such as `Promise`: the compatibility data doesn't say which are static.
     lackingIn(subject).flatMap(({ name, isStatic }) =>
       isStatic || object in builtins ? { object, property: name } : [],
     ),
@@ -85,8 +85,8 @@ export default [
       'css/use-baseline': [
         'error',
         {
-          // Allows CSS that all browsers supported when iOS 15 was new, and the exceptions below. On phones that lack
-          // one of them, a page only looks plainer, or the build has added its prefixed name.
+          // Allows CSS that all browsers supported when iOS 15 was new. The exceptions below do no harm: phones that
+          // lack them show a plainer page, or understand the prefixed name that the build adds.
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],

@@ -102,7 +102,7 @@ function mendWeChatPlugin() {
 `,
     ],
   )
-  // `sendAuthReq` reports a failure as soon as WeChat opens, and the plugin would give up the sign-in.
+  // Replaces `sendAuthReq`, which reports a failure as soon as WeChat opens: the plugin would give up the sign-in.
   change(`${swift}/CapacitorWechat+Operations.swift`, [
     'WXApi.sendAuthReq(req, viewController: presenter, delegate: self) {',
     'WXApi.send(req) {',

@@ -1,4 +1,4 @@
-// Offers the current version of the app to every phone that has it installed: npm run publish-update [-- <version>]
+// Publishes the current code as an update for phones that have the app installed: npm run publish-update [-- <version>]
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { installPackages } from './prepare.mjs'
