@@ -25,7 +25,7 @@ export const getAcDetail = query(
     if (!account) return { list: [], debit: '0.00', credit: '0.00' }
     const sides = sidesOf(account.opening)
     const opening = { vId: '', vNo: 0, vDate: '0001-01-01', position: 0, detail: '', ...sides }
-    /** The opening balance takes up one row of the first page. */
+    /** Number of rows that the opening balance takes up on the first page: none if it is zero. */
     const above = sides.debit || sides.credit ? 1 : 0
     const lines = await db
       .select({

@@ -34,13 +34,13 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   const { nowPeriod } = await lockBooks(db, teamId)
   await refuseOutdatedBooks(db, teamId, nowPeriod)
   const profit = await profitToCarry(db, teamId, nowPeriod)
-  // List the profit first: carrying it forward creates another voucher that needs approval.
+  // Carrying the profit forward creates another voucher that needs approval, so this step comes before the approval.
   const steps = [
     !isZero(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
   ].filter(Boolean)
   if (steps.length) refuse(`请先${steps.join('，再')}`)
-  // Refuse to close a month that is empty and hasn't begun: a second tap on the button would do that.
+  // Refuse to close an empty month that hasn't begun: otherwise a second tap would close the next month, too.
   const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
   if (isEmpty && firstDayOf(nowPeriod) > today()) refuse('当前期间还没有开始，不用结账')
   await setOpenPeriod(db, teamId, monthFrom(nowPeriod, 1))

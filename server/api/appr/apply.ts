@@ -45,8 +45,8 @@ export const getInfo = query(reader, commentPaging, async ({ db, record, team },
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
-  // A draft or returned application is shown with the form's renamed options and, if necessary, new fields. Any other
-  // one is shown as it was handed in.
+  // While the applicant can edit an application, show its options by their current names and, if necessary, add the
+  // form's new fields. Later, show it as it was handed in.
   const content = isWithApplicant(found.applyStatus) ? await contentForCurrentForm(db, form, record) : record
   const { versionId, main, items } = content
   return {

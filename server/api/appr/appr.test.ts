@@ -401,14 +401,15 @@ test('a rule on a renamed option also applies to applications that hold the old 
   }
   const openMeanwhile = await apply('', { ...chosen('差旅'), versionId })
   expect(await standing(openMeanwhile)).toBe('审批中吴霜降 吴审批中')
-  // While an application waits for approval, its options keep their names, and its approver chooses among these.
+  // An application that waits for approval keeps its options' original names, so its approver can choose "差旅".
   expect((await read(running)).form.mainList[0].fieldData).toBe('日常,差旅')
   const corrected = { applyId: running, ...contentFor('', chosen('差旅')) }
   expect((await zhao('/appr/applyApprove/update', corrected)).msg).toBe('保存成功')
   expect(await standing(running)).toBe('审批中赵立春 赵审批中 吴审批中')
   expect((await read(running)).mainList).toEqual([{ fieldId: 'kind', value: '差旅' }])
 
-  // If an option was replaced by a different one, the applicant must choose again. Approvers needn't.
+  // After an option was replaced by a different one, the applicant must choose again before handing in the application.
+  // Approvers can save the old choice.
   await sun('/appr/apply/recall', { applyId: draft })
   await update('日常,团建', '团建', false)
   expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe('请重新选择“类别”')

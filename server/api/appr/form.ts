@@ -74,8 +74,8 @@ export const getList = query(
 )
 
 /**
- * The form as designed or, with `ifForm` "N", with the approvers that its rules choose for the values filled in so far.
- * Also returns deleted forms, which applications still need.
+ * The form, even if it was deleted: applications still need it. With `ifForm` "Y", the approvers are those of the
+ * form's design; with "N", those that its rules choose for the values filled in so far.
  */
 export const getInfo = query(
   recordGuard(apprForm, 'formId'),

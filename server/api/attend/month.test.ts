@@ -173,8 +173,8 @@ test('former members appear in the months in which they worked, and no clock-ins
   expect(left!.leftAndBack).toEqual(['2031-05-31'])
   await setDates(march(17))
   expect([await lacksIn('2031-03'), await lacksIn('2031-04')]).toEqual([20, undefined])
-  // zhao comes back on Friday the 28th. Clock-ins are expected from the next working day on, Monday the 31st: its two
-  // missing times add to the 20 from before zhao left.
+  // zhao comes back on Friday the 28th, and must clock in and out again from Monday the 31st. The two times missing on
+  // that day add to the 20 from before zhao left.
   await lin('/attend/user/setValue', { teamId, userId: zhao.userId })
   const [member] = await testServer.db.select().from(teamMember).where(row)
   expect(member!.leftAndBack).toEqual([march(17), expect.any(String)])

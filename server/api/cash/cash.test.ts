@@ -155,7 +155,8 @@ test('a form sent again after a lost reply makes one record', async () => {
   const form = { formId: 'form-1', detail: '只记一次' }
   const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
   expect(second.obj).toEqual(first.obj)
-  // If the form was changed after the reply got lost, the server says so instead of returning the first record.
+  // If the person changed the form before sending it again, the server refuses it, so that nobody takes the changes for
+  // saved. `earlier` contains the reply that was lost.
   expect(await add(operator, { ...form, amount: '99' })).toMatchObject({
     state: 'error',
     earlier: { meaning: 'creation', reply: { obj: first.obj } },

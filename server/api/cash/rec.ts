@@ -111,7 +111,7 @@ const remove = command(ownRecord, {}, async ({ db, record }) => {
 })
 export { remove as delete }
 
-/** Balance of each account: in all or, with `date`, at the end of that day. */
+/** Balance of each account after all its records or, with `date`, at the end of that day. */
 export const getBalanceList = query(anyMember, { date: fields.optionalDate('日期') }, ({ db, team }, { date }) => {
   const since = db
     .select({ acId: cashRecord.acId, amount: sql<Money>`sum(${signedAmount})`.as('amount') })

@@ -12,7 +12,7 @@ export const getList = query(administrator, fields.paging, async ({ team }, { pa
 
 /**
  * How many backups of a team can be made in a day. This must be below the number of backups that are kept: otherwise
- * somebody could push out all older ones in a day.
+ * the backups of a single day could replace all older ones.
  */
 const useAllowance = dailyLimiter('backup', 10, '今天备份的次数太多了，请明天再试')
 

@@ -25,11 +25,14 @@ export const getList = query(
       eq(checkPoint.ifValue, 'Y'),
       contains(keyword, checkPoint.pointNo, checkPoint.pointName),
     )
-    /** Reads the list in parts, see `collectRows`: a single inspection point may be as long as a book. */
+    /**
+     * Reads the list in parts, so that `collectRows` can stop when it gets too long: a single inspection point may be
+     * as long as a book.
+     */
     async function* readParts() {
       for (let read = 0; read < rows; read += rowsAtOnce) {
         const part = await db
-          // Pages read the creator's id as `salesId`: members may change the inspection points that they added.
+          // Pages read the creator's id as `salesId`, and let creators edit their inspection points.
           .select({ ...pointColumns, salesId: checkPoint.creatorId })
           .from(checkPoint)
           .where(isWanted)

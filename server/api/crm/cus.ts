@@ -31,7 +31,7 @@ export const getNewCusNo = query(anyMember, {}, ({ db, team }) => nextCode(db, t
 
 export const checkRepeat = query(anyMember, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'cus', sent))
 
-// The endpoints from here on also take leads: ids are unique across leads and customers.
+// The endpoints from here on also accept the id of a lead as `cusId`: ids are unique across leads and customers.
 
 export const focus = command(
   recordReader,

@@ -22,8 +22,8 @@ import { settingsOf } from '../../domain/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
 
 /**
- * Numbers of today's new customers, new leads and follow-ups, and the amount of today's deals. Each must match the list
- * that it opens.
+ * Numbers of today's new customers, new leads and follow-ups, and the amount of today's deals. A tap on a figure opens
+ * a list, which must contain exactly the records counted here.
  */
 export const getSummary = query(anyMember, {}, async ({ db, ...membership }) => {
   const today = period('今日')

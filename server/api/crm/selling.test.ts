@@ -243,7 +243,7 @@ test('customers near a position are found, the nearest first', async () => {
   const { list } = (await lin('/crm/cus/getList', { teamId, around })).obj
   expect(list.map((customer: any) => customer.cusName)).toEqual(['云栖咖啡'])
 
-  // Phones send coordinates with more decimals than the database stores.
+  // Phones send coordinates with more decimals than the database stores: the server must round, not refuse them.
   const shop = { teamId, cusNo: 'S900', cusName: '路口小店', gpsJd: '121.00000049', gpsWd: 31.00000049 }
   expect((await lin('/crm/cus/create', shop)).msg).toBe('保存成功')
   expect(await near(121, 31)).toEqual(['路口小店'])

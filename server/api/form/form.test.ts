@@ -193,8 +193,8 @@ test('records keep a replaced status or option, unless the person says that it w
   expect((await update({ nameAnswers })).msg).toBe('保存成功')
   expect([await statuses(), await tastes()]).toEqual(['待做2 已做0', ['甜,咸', '甜']])
 
-  // Older versions of the app don't ask people whether a status was renamed, and send no `nameAnswers`. Records then
-  // keep the old status, even if `formerRecStatus` is sent.
+  // Older versions of the app don't ask whether a status was renamed, and send no `nameAnswers`. The status then counts
+  // as replaced, even with `formerRecStatus`, and records keep the old one.
   await update({ recStatus: '新,已做', formerRecStatus: '待做,已做', fieldList: withTastes('甜,咸') })
   expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 
@@ -205,7 +205,8 @@ test('records keep a replaced status or option, unless the person says that it w
   await update({ ...moved, nameAnswers: questions.map((question: string) => ({ question, isRenamed: true })) })
   expect([await statuses(), await tastes()]).toEqual(['已做0 待办2 新0', ['甜口,咸', '甜口']])
   expect(await valuesOf(sun, other)).toMatchObject({ taste: '甜' })
-  // If the reply was lost, the page sends outdated former names. The renaming still reaches the records.
+  // A page that missed the last reply still sends "待做" as the former name, though the records now have "待办". They are
+  // renamed all the same.
   const again = { ...moved, recStatus: '已做,完成,新' }
   const { obj: asked } = await update({ ...again, nameAnswers: [] })
   await update({ ...again, nameAnswers: asked.questions.map((question: string) => ({ question, isRenamed: true })) })
@@ -269,7 +270,7 @@ test('a form’s records can be listed and searched, however long their texts ar
   expect(page.total).toBe(301)
   expect((await lin('/form/rec/getList', { formId, rows: 1000 })).msg).toContain('内容太长')
 
-  // These records have long texts. Searching them can take several queries.
+  // The texts of all records together are so long that searching them can take several queries.
   const searched = {
     formId,
     rows: 1,

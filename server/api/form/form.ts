@@ -145,7 +145,7 @@ export const create = command(supervisor, design, async ({ db, team }, body) => 
   return saved({ formId })
 })
 
-/** Records keep a replaced status or option, unless the person says that it was renamed. */
+/** Before saving, asks whether a replaced status or option was renamed. Records get the new name only if it was. */
 export const update = overwrite(
   formAdministrator,
   { ...design, nameAnswers },
@@ -170,7 +170,8 @@ export const update = overwrite(
 function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Design) {
   const [former, statuses] = [before.recStatus, recStatus].map(namesIn) as [string[], string[]]
   const calledBefore = formerRecStatus?.split(',').map((name) => name.trim())
-  // A former name is unknown if an earlier try has renamed it and the page didn't get the reply.
+  // If the page missed the reply to an earlier call that renamed statuses, it sends outdated former names. Find the
+  // renamings by comparing the old and new list instead.
   if (!calledBefore?.every((name) => !name || former.includes(name))) return findRenamings(former, statuses)
   return recStatus
     .split(',')

@@ -51,7 +51,10 @@ export const getList = query(
 
 const rowsAtOnce = 50
 
-/** Reads a long list in parts, see `collectRows`: a single record may be as long as a book. */
+/**
+ * Reads a list in parts, so that `collectRows` can stop when it gets too long: a single record may be as long as a
+ * book.
+ */
 async function* readRecords(db: Database, found: SQL, rows: number, offset: number) {
   let last: FormRecord | undefined
   for (let left = rows; left > 0; left -= rowsAtOnce) {

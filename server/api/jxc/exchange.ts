@@ -27,7 +27,7 @@ import { quotation } from '../../tables/jxc'
 import { account } from '../../tables/people'
 import { team as teams } from '../../tables/teams'
 
-/** These endpoints are called by companies' own inventory programs. exchange.md describes them for their developers. */
+/** Endpoints for companies' own inventory programs. exchange.md describes them for the developers of such programs. */
 
 const ofTeam = { teamId: fields.id }
 const numbers = v.optional(listOf('单号', fields.requiredText('单号', 50)), [])

@@ -20,7 +20,7 @@ export const getPermitActMenuForWeb = query(anyMember, {}, async (): Promise<Men
     name: '销售',
     children: [
       { name: '报价单', path: '/jxc/quo/main' },
-      // The members' shop is a mini program of its own.
+      // The shop is a mini program of its own. Without its id in the settings, the app couldn't open it.
       ...(miniProgramOriginalIdOf('jxcbuyer') ? [{ name: '网店', path: '/jxc/shop/main' }] : []),
     ],
   },

@@ -135,15 +135,15 @@ async function headOf(
 }
 
 /**
- * Refuses goods of other teams, goods that can't be borrowed (or that can't be kept, if the request is to keep them),
- * and quantities above the stock if the team forbids them.
+ * Refuses goods of other teams, quantities of 0 and, if the team forbids them, quantities above the stock. Some goods
+ * can only be borrowed, others only be kept: refuses them in a request of the other kind.
  */
 async function checkLines(
   db: Database,
   { team }: Membership,
   ifNeedReturn: Lend['ifNeedReturn'],
   itemList: Content['itemList'],
-  /** Goods that were approved with quantity 0, and may keep it. */
+  /** Ids of goods whose quantity an approver has set to 0. It may stay 0. */
   mayBeZero: readonly string[] = [],
 ) {
   const wanted = new Map(itemList.map(({ prodId, lendQty }) => [prodId, lendQty]))

@@ -37,7 +37,8 @@ export const getItemList = query(anyMember, fields.paging, async ({ db, team, me
 })
 
 /**
- * Refuses payslips that have been recalled, even to a repeated call, which would otherwise get its first reply again.
+ * Refuses payslips of others, and those that have been recalled. This must happen in the guard, because a repeated call
+ * skips the rest of the endpoint and gets its first reply again.
  */
 const ownSlip = stricterGuard(recordGuard(payslip, 'itemId'), 'owner of the payslip', ({ record, member }) => {
   if (record.userId !== member.userId) refuseAccess('您无权查看')

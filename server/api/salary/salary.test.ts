@@ -109,7 +109,7 @@ test('a payroll stays listed for twelve months, and next year’s doesn’t repl
   const turnClock = (now: dayjs.Dayjs) => vi.useFakeTimers({ now: now.toDate(), toFake: ['Date'] })
   const uploadedOn = dayjs()
 
-  // The phone's new year may begin before the server's.
+  // A phone whose clock is already in the next year gets this year's payrolls, too.
   expect(await listed(year + 1)).toContain(obj.payId)
   turnClock(uploadedOn.endOf('year').add(1, 'day'))
   expect(await listed(year + 1)).toContain(obj.payId)

@@ -17,8 +17,8 @@ import { teamMember } from '../../tables/teams'
 const monthsAgo = (months: number) => dayjs().subtract(months, 'month').format('YYYY-MM-DD')
 
 /**
- * Payrolls uploaded in a year. For the current year, those of the last twelve months: otherwise the list would be empty
- * in early January. A phone's clock may already be in the next year, which gets the same list.
+ * Payrolls uploaded in a year. The current year's list covers the last twelve months: otherwise it would be empty in
+ * early January. A phone whose clock is already in the next year gets the same list.
  */
 const uploadedIn = (year: number) =>
   and(
@@ -59,9 +59,9 @@ const hasName = (teamId: string, payName: string) =>
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
 /**
- * Finds an unsent payroll that the upload would replace, so that the page can ask first. This is a colleague's payroll
- * or, if it pays other people, the caller's own. Older versions of the app send no `userNames`: they only ask about
- * colleagues' payrolls.
+ * Finds an unsent payroll that the upload would replace, so that the page can ask first. The caller's own payroll
+ * counts only if it pays other people: otherwise the upload just corrects it. Older versions of the app send no
+ * `userNames`, and ask only about colleagues' payrolls.
  */
 export const getColleaguesSheet = query(
   supervisor,

@@ -215,7 +215,10 @@ function requireOpen(team: Team, { endDate }: WorkReport) {
   if (!isOpenForEditing(endDate, Number(settingsOf(team).allowDelayDay))) refuse(closedForEditingMessage)
 }
 
-/** Refuses items of other teams. A draft may still hold items that have been removed from the template. */
+/**
+ * Refuses items of other teams. Items that have been removed from the template are accepted: an older report, or a
+ * draft on the phone, may still hold them.
+ */
 async function requireItems(db: Database, teamId: string, values: WorkReport['dataList']) {
   const fieldIds = [...new Set(values.map(({ fieldId }) => fieldId))]
   const ofTeam = and(eq(workReportItem.teamId, teamId), inArray(workReportItem.fieldId, fieldIds))
