@@ -47,7 +47,7 @@ test('other calls are answered while backups are written one at a time, and only
     underWay--
     return state
   })
-  /** Calls that were answered while one and the same backup was being written. */
+  /** Number of calls that didn't have to wait for a backup: the same one was being written before and after. */
   let answered = 0
   while (underWay) {
     const before = unfinished()

@@ -31,7 +31,7 @@ export async function listBackups(teamId: string) {
 
 const maxKept = 30
 const rowsAtOnce = 1000
-/** How many rows to read at once with all columns, not only their keys: few, because a row can be a megabyte long. */
+/** How many whole rows one query reads. `rowsAtOnce` is only for their keys: a whole row can be a megabyte long. */
 const fullRowsAtOnce = 50
 
 let latest: Promise<unknown> = Promise.resolve()

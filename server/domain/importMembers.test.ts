@@ -13,7 +13,7 @@ const setMembership = (teamId: string, { userId }: Caller, ifValue: 'Y' | 'N') =
     .update(teamMember)
     .set({ ifValue })
     .where(and(eq(teamMember.teamId, teamId), eq(teamMember.userId, userId)))
-// Sun has left all teams except `appr`, where Lin is a member, too.
+// Leaves Sun only in `appr`: otherwise, Lin could import Sun from another team to which both belong.
 await testServer.db.update(teamMember).set({ ifValue: 'N', outBy: 'self' }).where(eq(teamMember.userId, sun.userId))
 await setMembership(appr, sun, 'Y')
 

@@ -24,15 +24,16 @@ export async function renameInRecords(
 }
 
 /**
- * Splits a column's text, which joins several names by commas. With a `fieldId`, the column is a JSON object, and the
- * text is that field's value.
+ * SQL array of the names in a text column that joins them by commas. With a `fieldId`, the column is a JSON object, and
+ * the names are in this field.
  */
 export const namesInColumn = (column: PgColumn, fieldId?: string) =>
   sql`string_to_array(${fieldId ? sql`${column} ->> ${fieldId}::text` : column}, ',')`
 
 /**
- * Returns the old names from `renamings` that records matching `isWanted` still contain. The set may also hold other
- * names from these records. `names` is an SQL array of the names in a record, such as `namesInColumn` returns.
+ * Finds which old names from `renamings` are still in records that match `isWanted`. The result may contain other names
+ * from these records, too: use it only to look up old names. `names` is the SQL array of a record's names; see
+ * `namesInColumn`.
  */
 export async function oldNamesInUse(
   db: Database,

@@ -59,7 +59,7 @@ async function teamRecord(db: Database, membership: Membership) {
     /** Number of open applications to join, for the administrator, who decides on them. */
     applyQty: isAdministrator ? person!.applyQty : 0,
     permitActs: permitsOf(membership),
-    /** Time zone of all times that requests and replies contain, wherever the phone is. */
+    /** Time zone of times in requests and replies, not the phone's. Clockings use their team's time zone. */
     serverTimeZone: settings.timeZone,
   }
 }

@@ -8,7 +8,7 @@ type Balance = Pick<Awaited<ReturnType<typeof accountBalances>>[number], 'acId' 
 
 interface Item {
   name: string
-  /** First-level accounts whose balances this item adds up. */
+  /** First-level accounts whose balances add up to this line of the balance sheet. */
   of: readonly string[]
   /** Leaves out negative balances: a customer's advance payment counts as a debt, not as a negative receivable. */
   isOneSided?: true
@@ -104,7 +104,7 @@ export function balanceSheet(balances: readonly Balance[]) {
   const soon = section(balances, currentDebts, 'credit')
   const later = section(balances, otherDebts, 'credit')
   const own = section(balances, equity, 'credit')
-  // The year's profit, and this month's profit that hasn't been carried to it yet.
+  // Retained profit: what has been carried forward, and income and expenses that haven't been yet.
   const earned = balances.filter(({ acId, type }) => type === '损益' || retainedProfitAccounts.includes(acId))
   const retained = sumMoney(earned.map(({ closing }) => negate(closing)))
   const assets = sumMoney([current.total, fixed.total])

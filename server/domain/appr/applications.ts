@@ -133,8 +133,8 @@ async function requireRuledValues(
   const { mainList } = await fieldsOfVersion(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
   for (const field of mainList.filter(isRuled(form))) {
-    // A field with options needs a value even if it is optional. New applications start with an option selected: only
-    // those begun before the field was added can lack one.
+    // Requires an option even if the field is optional. Only applications that were begun before the field was added
+    // can lack one: in new ones, an option is selected from the start.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
     const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
     if (problem) refuse(problem, field.fieldId)
@@ -251,8 +251,8 @@ async function nextProgress(
 export const isWithApplicant = (applyStatus: ApplyStatus) => applyStatus === '草稿' || applyStatus === '已退回'
 
 /**
- * Returns the approvers and the recipients of copies that the form's rules prescribe after an approver has changed
- * values, each list only if it differs from before. Decided steps and the open one stay.
+ * After an approver has changed values, returns the approvers and the recipients of copies whom the form's rules now
+ * choose. A list that stays the same is left out. Decided steps and the open one keep their approvers.
  */
 export async function findChangedPeopleLists(
   db: Database,
@@ -284,7 +284,10 @@ async function applicantOf(db: Database, { applyId, teamId }: Application) {
   return found!.applicant
 }
 
-/** Appends approvers to the decided steps and the open one, except those who already have one of these steps. */
+/**
+ * Returns the approvers of the decided steps and of the open one, followed by those in `asked` who have none of these
+ * steps.
+ */
 async function behindOpenStep(db: Database, applyId: string, asked: readonly StepApprover[]) {
   const steps = await stepsOf(db, applyId, '')
   const taken = steps.filter(({ approveResult }) => approveResult)
@@ -422,8 +425,8 @@ interface Part {
 }
 
 /**
- * Counts all applications without reading each of them. Returns undefined for those that wait for one person's
- * decision: they are so few that the caller can simply count them.
+ * Counts the applications of a list without filters, faster than by reading each of them. Returns undefined for a list
+ * that waits for one person's decision: it is short enough for the caller to count as usual.
  */
 async function countAll(db: Database, teamId: string, of?: Part) {
   const isOwner = of && eq(documentTotal.ownerId, of.userId)

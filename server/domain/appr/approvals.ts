@@ -111,8 +111,8 @@ export async function peopleByRules(
   const actualUserId = (userId: string) => (userId === '0' && supervisorId) || userId
   return {
     approvers: approvers.map((approver) => ({ ...approver, userId: actualUserId(approver.userId) })),
-    // If the applicant has no supervisor, "0" stays in place of the supervisor's id. Nobody gets that copy. But the
-    // approval step stays: the application can't be handed in until the applicant has a supervisor.
+    // "0" stands for the applicant's supervisor. If there is none, the copy is left out. But the approval step stays,
+    // so that the application can't be handed in until the applicant has a supervisor.
     ccerIds: ccerIds.map(actualUserId).filter((userId) => userId !== '0'),
   }
 }

@@ -17,8 +17,9 @@ interface Design<Field> {
 }
 
 /**
- * Returns which options of a form were renamed, as far as its rules or unfinished applications use them. If the person
- * who edits the form hasn't said yet whether an option was renamed or replaced by another one, returns that question.
+ * Returns the renamed options of a form whose old names its rules or unfinished applications still contain. If the
+ * person who edits the form hasn't said yet whether an option was renamed or replaced by another one, returns that
+ * question.
  */
 export async function findRenamedOptions(
   db: Database,
@@ -43,7 +44,7 @@ export async function findRenamedOptions(
     const options = new Set([
       ...(await heldByApplications(db, form, names, list.renamings)),
       ...heldByRules(ruleList, list.fieldId),
-      // Options that were already renamed before: applications may still contain their older names.
+      // An option that was renamed before counts as used, too: applications may still contain its first name.
       ...newNamesIn(renamedBefore, list.fieldId),
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })

@@ -70,7 +70,7 @@ const customField = v.object({
   ifLead: fields.yesNoOrBoth,
 })
 
-/** `shown` and `required` can't be left out: a settings page that never loaded would otherwise empty both lists. */
+/** Requests must contain `shown` and `required`: a page that failed to load the settings would otherwise empty both. */
 export const fieldSettingSchemas = {
   shown: joinedNames('要开启的字段'),
   required: joinedNames('必填的字段'),
@@ -96,8 +96,8 @@ export async function saveFields(
   kind: RecordKind,
   { shown, required, definitions, loaded, nameAnswers }: FieldChoice,
 ) {
-  // A field that a colleague has removed stays removed. But if the page was reloaded after the removal (`loaded` lacks
-  // the field) and still sends the field, the person had changed it and wants to keep it.
+  // A field that a colleague has removed stays removed, even if the page still sends it. Exception: if `loaded` lacks
+  // the field, the page was reloaded after the removal, and the person has kept their own changes to the field.
   const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
   const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
   const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))

@@ -92,8 +92,8 @@ interface Form extends Partial<{ [Name in keyof typeof content]: v.InferOutput<(
 const sentAs: Partial<Record<BuiltInFieldId, keyof Form>> = { birthdate: 'birthDate' }
 
 /**
- * Refuses names that are missing in the team's list, such as a deleted tag. `names` must not include those that the
- * record had before: it may keep them.
+ * Refuses names that are missing in the team's list, such as a deleted tag. A record may keep the names that it had
+ * before: callers leave them out of `names`.
  */
 async function requireListed(
   db: Database,

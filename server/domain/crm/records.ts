@@ -65,14 +65,14 @@ export const recordReader = stricterGuard(
   ({ record, ...membership }, db) => maySeeRecord(db, membership, record),
 )
 
-/** Supervisors and the record's current salesperson, who may be another one than when the form was opened. */
+/** Admits supervisors and the record's salesperson, but not a former one who still has the form open. */
 export const recordEditor = stricterGuard(
   recordGuard(crmRecord, 'cusId'),
   'salesperson of the record',
   ({ record, ...membership }) => mayEdit(membership, record),
 )
 
-/** Supervisors and members who are the current salesperson of all these records. */
+/** Admits supervisors, and members who are the salesperson of all these records. */
 export const recordsEditor = stricterGuard(
   recordsGuard(crmRecord, 'cusIds', anyMember, { column: crmRecord.cusId }),
   'salesperson of the records',
@@ -254,9 +254,7 @@ const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
     ),
   )
 
-/**
- * Metres in one degree of latitude: slightly less than in reality, so that the search leaves out nobody at the edge.
- */
+/** Metres in one degree of latitude, rounded down: a search area may be slightly too large, but never too small. */
 const metresOfDegree = 111_000
 
 /** Condition for the leads and customers near a position, in a square that reaches `metres` to each side. */

@@ -75,8 +75,8 @@ const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= loc
 const isMissed = sql`${reminder.remindDate} < current_date`
 
 /**
- * Sends all reminders that are due. If one fails, later runs try again for a day. Reminders of earlier days, which were
- * missed because the server was off, are sent to each person as one notice.
+ * Sends all reminders that are due. If one fails, later runs try again for a day. If reminders of earlier days are
+ * still unsent, for example because the server was off, each person gets them as one notice.
  */
 export async function sendReminders(db: Database) {
   await dropReminders(db)

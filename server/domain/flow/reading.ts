@@ -119,8 +119,8 @@ export const mayReadFlow = async (db: Database, membership: Membership, docId: s
   isSupervisor(membership) || hasPart(db, docId, membership.member.userId, 'applicant', 'approver', 'copied')
 
 /**
- * If the applicant has recalled the application, tells this to its approvers and recipients of copies: they may no
- * longer open it.
+ * Tells approvers and recipients of copies that the applicant has recalled the application. Otherwise, they would only
+ * read that they have no access.
  */
 async function refuseRecalled(db: Database, docId: string, userId: string) {
   const isAsked = or(
@@ -133,8 +133,8 @@ async function refuseRecalled(db: Database, docId: string, userId: string) {
 }
 
 /**
- * Narrows the guard of a product's applications to the people concerned. What the application's status allows them to
- * do is checked in steps.ts.
+ * Returns guards that admit only an application's readers, its applicant, its approvers, or people who may delete it.
+ * `guard` finds the application in the product's own table. steps.ts checks what the application's status allows.
  */
 export function flowGuards<F extends Fields, Applied>(
   guard: Guard<F, Membership & { record: Applied }>,

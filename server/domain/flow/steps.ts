@@ -1,8 +1,8 @@
 /**
- * Takes an application through its approvers, in whatever product. The product saves the application in a table of its
- * own and passes its id to these functions, each within a command:
+ * The approval steps of applications, shared by all products. A product saves its applications in a table of its own,
+ * and passes their ids to these functions. Call these within a `command`, which saves everything in one transaction:
  *
- * - `saveOrSubmitFlow` when the applicant saves it, as a draft or handed in; `submitFlow` and `recallFlow` later;
+ * - `saveOrSubmitFlow` when the applicant saves one, as a draft or handed in; `submitFlow` and `recallFlow` later;
  * - `decide`, `forwardStep` and `changeApproversAndCopies` for the approver whose step is open, or the administrator
  *   when that approver has left the team;
  * - `removeFlow` when the record is deleted.
@@ -212,7 +212,7 @@ const currentSteps = (db: Database, docId: string) =>
     .where(isInCurrentRound(docId))
     .orderBy(...stepOrder)
 
-/** Whom to ask if the approval starts again: the approvers of the current steps, except those who forwarded theirs. */
+/** Approvers to ask if the approval starts again: those of the current steps, except people who forwarded theirs. */
 async function approversOf(db: Database, docId: string) {
   const steps = (await currentSteps(db, docId)).filter(({ result }) => result !== '转交')
   return steps.map(({ approverId, stepName }) => ({ userId: approverId, stepName }))

@@ -3,8 +3,8 @@ import { permitsOf } from '../../calls/permits'
 import type { Membership } from '../../calls/guards'
 
 /**
- * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list. These
- * include permissions to read stock notes or edit goods, where the same prices are shown anyway. Fields and products
+ * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list. Some lists
+ * include permissions to read stock notes or edit goods, because the same prices are shown there. Fields and products
  * that aren't listed here are open to every member.
  */
 const shownTo: Readonly<Record<ProductId, Partial<Record<CostField, readonly string[]>>>> = {

@@ -23,13 +23,13 @@ export interface DocumentFilters {
 type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 
 /**
- * Condition for the team's documents that match the filters, except `prodId`: goods are in the documents' lines, so
- * callers filter by them.
+ * Condition for the team's documents that match the filters. Ignores `prodId`, because goods are in the documents'
+ * lines: to filter by goods, add a condition for the lines.
  */
 export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, filters: DocumentFilters) =>
   and(eq(table.teamId, teamId), documentFilterCondition(table, date, filters))
 
-/** Condition for the filters, or undefined if none is set. */
+/** Like `documentsMatching`, but for all teams. Undefined if no filter is set. */
 export const documentFilterCondition = (
   table: Documents,
   date: PgColumn,

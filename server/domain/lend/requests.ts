@@ -20,7 +20,7 @@ interface Paging {
   rows: number
 }
 
-/** Requests without their goods, newest first. Without a page, only the first one. */
+/** Requests without their goods, newest first. Without paging, only the newest. */
 export const selectRequests = (db: Database, matches: SQL | undefined, { page, rows }: Paging = { page: 1, rows: 1 }) =>
   db
     .select({

@@ -115,8 +115,8 @@ export const findProject = async (db: Database, projectId: string) =>
   (await db.select().from(project).where(eq(project.projectId, projectId)))[0]
 
 /**
- * True for the task's owner and creator and for the project's members and managers, if they may open the project. The
- * task's own members may not edit it unless they are among these.
+ * True for the task's owner and creator and for the project's members and managers, if they may open the project. Being
+ * a member of the task alone isn't enough.
  */
 export async function mayEditTask(db: Database, visitor: Visitor, task: Task) {
   const { member } = visitor

@@ -174,8 +174,8 @@ export async function moneyReportText(db: Database, { teamId }: Team, entered: E
   const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
   const received = sumMoney([
     await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // `recAmt` of a sale includes later repayments. They are subtracted here, because repayments count by when they
-    // were entered: the next query adds them.
+    // `recAmt` of a sale includes its repayments. Subtracts them here, because the next query adds all repayments that
+    // were entered in this time, whenever the sale was.
     await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
       join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
     await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}

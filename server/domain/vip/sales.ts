@@ -247,8 +247,7 @@ export async function readSales(
     ...each,
     itemList: each.itemList.map((line) => ({
       ...line,
-      // The price from this sale replaces today's price. So goods keep it if they are removed from the sale and picked
-      // again.
+      // The same price under a second name, such as "100123_price": goods use it for the price of a customer level.
       ...toLevelPriceFields(each.levelId ? [[each.levelId, line.stdPrice]] : []),
     })),
   }))

@@ -61,8 +61,8 @@ export async function tableOfReportedPeriods(db: Database, membership: Membershi
 }
 
 /**
- * The values of the data items in the reports that the caller may read: a row for each member and item, grouped by
- * `firstColumn`.
+ * The values of the data items in the reports that the caller may read: a row for each member and item. `firstColumn`
+ * decides whether rows are grouped by member ("姓名") or by item ("项目").
  */
 export async function tableOfValues(
   db: Database,
