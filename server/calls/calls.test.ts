@@ -202,8 +202,8 @@ test('other calls don’t wait until a long document is ready for the printer', 
     expect((await printing).state).toBe('success')
     return longestWait / (performance.now() - start)
   }
-  // Each share is the time of the slowest other call, divided by the printing time. Other programs on the machine, or
-  // loading the font, can raise a share: only the smallest of the three counts.
+  // Each share is the longest time that another call took, divided by the printing time. Loading the font or other
+  // programs on the machine can raise it, so only the smallest of the three counts.
   const shares = [await shareWaited(), await shareWaited(), await shareWaited()]
   expect(Math.min(...shares)).toBeLessThan(0.5)
 })

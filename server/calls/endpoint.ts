@@ -40,8 +40,8 @@ export interface Call {
    */
   isLocal: boolean
   /**
-   * Only set in a command: for each record that its guard has loaded and locked, an update that changes nothing.
-   * `refuseOrReportOutdated` runs these updates to find out whether others have changed the records.
+   * Only set in a command: updates of the records that its guard has locked, which change nothing. They fail if others
+   * have changed a record since the caller loaded it; see `refuseOrReportOutdated`.
    */
   held?: SQL[]
 }
@@ -57,7 +57,10 @@ export interface Guard<F extends Fields, Context> {
   who: string | ((projectId: ProductId) => string)
   /** People who haven't signed in may call, too. */
   allowsAnonymous?: true
-  /** Runs a repeated call again instead of replaying the stored reply: what the caller may see can have changed. */
+  /**
+   * Does the work again when a call is sent again, instead of returning the stored first reply: the caller may no
+   * longer be allowed to see the record.
+   */
   neverReplaysReply?: true
   /** The kinds of records whose id the body may hold: rights.test.ts tries the endpoint with one of each kind. */
   records?(projectId?: ProductId): readonly AcceptedRecordKind[]
@@ -142,8 +145,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
   { onlySetsValues = false } = {},
 ): Endpoint<Sent<G & F>, R> {
-  // The id by which a repeated call is recognized is usually in `formId`. If the endpoint itself has a field `formId`,
-  // that holds the id of a form that the team has designed, and the other id is in `wxFormId`.
+  // `formId` usually holds the id by which a repeated call is recognized. If an endpoint declares a field `formId`
+  // itself, that is the id of a form that a team has designed, and `wxFormId` serves to recognize repeated calls.
   const isOwnForm = 'formId' in { ...guard.fields, ...fields }
   return createEndpoint(guard, fields, async (pool, call, guardFields, readBody, { asOf, ...sent }) => {
     const steps: Parameters<Afterwards>[0][] = []
@@ -179,9 +182,9 @@ export function command<G extends Fields, C, F extends Fields, R>(
 }
 
 /**
- * A command that is safe to repeat because it only sets values: if the form was changed after a lost reply, the app
- * saves it again without a question. Like every command, it refuses to overwrite changes of others that the caller
- * hasn't seen.
+ * A command that only sets values, so that it does no harm to run it twice. If a reply was lost and the person has
+ * changed the form since, the app sends it again without asking. Like every command, it refuses to overwrite changes of
+ * others that the caller hasn't seen.
  */
 export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
 

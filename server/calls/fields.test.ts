@@ -7,7 +7,10 @@ test.each([
   ['an amount', fields.amount('金额'), 'ﷺ'],
   ['several ids', fields.ids, '1,'],
 ])('a megabyte sent as %s is refused in less than 20 times the time of 10 kB', (_name, field, part) => {
-  /** Returns how long refusing so much text takes: the shortest of 20 tries, as other programs slow some down. */
+  /**
+   * Milliseconds that it takes to refuse a text of this size. Only the fastest of 20 tries counts, because other
+   * programs can slow some down.
+   */
   const timeFor = (bytes: number) => {
     const sent = part.repeat(bytes / Buffer.byteLength(part))
     const times = Array.from({ length: 20 }, () => {

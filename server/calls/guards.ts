@@ -146,7 +146,7 @@ export const callersOf = ({ who }: Pick<TeamGuard, 'who'>, projectId: ProductId)
   typeof who === 'string' ? who : who(projectId)
 
 interface RecordChoice<T extends PgTable> {
-  /** The column with the id, if the body's field has another name. */
+  /** Column in which the id is looked up; by default, the one with the name of the body's field. */
   column?: PgColumn
   /** Column values that the records must have, if the table also holds other kinds of records. */
   only?: Partial<InferSelectModel<T>>

@@ -226,8 +226,8 @@ const isEndless = (value: object, levels = 50): boolean =>
   !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
 
 /**
- * Removes NUL characters and half emojis (lone surrogates), which pasted text may contain and PostgreSQL refuses. JSON
- * can only contain them as "\u…", so `readBody` doesn't search other bodies for them.
+ * Removes NUL characters and half emojis (lone surrogates): pasted text may contain them, but PostgreSQL refuses them.
+ * JSON always writes them as "\u…", so `readBody` needn't search bodies without that.
  */
 const asStorable = (_name: string, value: unknown) =>
   typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value

@@ -25,7 +25,10 @@ async function recordRows() {
   }
 }
 
-/** Exceptions: texts that a call needs but doesn't store, and calls that fail in this test. */
+/**
+ * Endpoints and fields whose texts aren't stored. "refused" instead of a field means that the endpoint refuses this
+ * test's call.
+ */
 const exceptions = [
   // Texts that identify goods, permissions, fields or files, and aren't stored as they were sent.
   '/[goods]/prod/create prodNo',

@@ -53,8 +53,8 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
 }
 
 /**
- * Fields in which the test doesn't replace ids: those that the guard checks, which rights.test.ts covers, and those
- * with ids that people of other teams get by a link.
+ * Fields whose ids the test doesn't replace: `teamId`, which rights.test.ts covers, and ids that people of other teams
+ * know from a link.
  */
 function accessFields({ endpoint: { guard } }: FoundEndpoint, body: Body) {
   const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]

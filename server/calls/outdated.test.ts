@@ -126,7 +126,8 @@ test('a change isn’t refused because colleagues have read the record or added 
   await zhao('/crm/act/create', { cusId, actDate: '2026-01-31', detail: '通了电话' })
   await zhao('/notice/notice/getInfo', { noticeId })
   await zhao('/form/rec/create', { formId, creatorUserName: '赵立春', valueList: [] })
-  // Only putting the customer back into the public pool is refused: its salesperson must first see the new follow-up.
+  // Putting the customer back into the public pool is refused, unlike the changes below: the salesperson must first see
+  // the new follow-up.
   await lin('/crm/team/updateIfEnablePublicCus', { teamId: crm, ifEnablePublicCus: 'Y' })
   expect(await lin('/crm/cus/sendBack', { cusIds: cusId, asOf: before })).toMatchObject(refused)
   const afterwards = {

@@ -1,6 +1,6 @@
 type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
-/** The result of a form's first try, for a person who has changed the form after its reply was lost. */
+/** Part of the refusal of a changed form whose first version was already saved, although the reply was lost. */
 export interface EarlierSubmission {
   /** "change": sending the form again overwrites the first try. "creation": the work would be done twice. */
   meaning: 'change' | 'creation'
@@ -24,7 +24,10 @@ export class Refusal extends Error {
       isOutdated?: true
       /** The demo account was refused: the person can go on after signing in as themselves. */
       isNotForDemo?: true
-      /** Transaction of the form's first try: the page counts what it changed as the person's own change. */
+      /**
+       * Id of the transaction that saved the form's first version. Without it, the server would take that for somebody
+       * else's change, and refuse the page's next request.
+       */
       wrote?: string
       earlier?: EarlierSubmission
     } = {},

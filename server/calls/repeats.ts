@@ -9,7 +9,8 @@ import { isReadingCall } from './storedText'
 interface SentForm {
   /**
    * Id from the app, such as "12-34-56-78/2". The part before the slash stays the same until a reply reaches the app.
-   * The number after it goes up when the form's dialog opens again.
+   * The number after it goes up when the form's dialog opens again: the form then counts as changed, even if its
+   * content is the same.
    */
   id: unknown
   sent: Record<string, unknown>

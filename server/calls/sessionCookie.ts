@@ -5,10 +5,7 @@ import { sessionDays } from './sessions'
 
 export const sessionCookieName = 'ASP.NET_SessionId'
 
-/**
- * Scripts can't read the session cookie. This one marks browsers without a session, so that the app needn't ask who is
- * signed in.
- */
+/** Name of the cookie that tells the app's scripts that nobody is signed in: they can't read the session cookie. */
 const strangerCookie = 'stranger'
 
 const common = () => ({ sameSite: 'Lax', secure: settings.publicUrl.startsWith('https:'), path: '/' }) as const

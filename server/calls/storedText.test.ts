@@ -28,7 +28,7 @@ test('all visitors of a public demo at the same IP address share one small allow
   await testServer.db.insert(projectTask).values(Array(130).fill({ ...task, detail: '长'.repeat(5000) }))
   const ofNotices = { teamId: await teamIdOfProduct(lin, 'notice'), subject: '停电', detail: '周五' }
   const { noticeId } = (await lin('/notice/notice/create', ofNotices)).obj
-  // Each copy of the project writes two megabytes, though the request is tiny.
+  // Each copy of the project saves 2 MB, so that ten use up a visitor's allowance.
   const copy = (address: string) =>
     callFrom(address, '/proj/project/copy', { projectId, projectName: '复制', ifCopyTask: 'Y' })
 

@@ -18,7 +18,7 @@ test('pictures on this server still open after it has moved, and others keep the
   const avatarAt = (server: string) => `${server}/files/0/${'ef'.repeat(16)}.jpg`
   const fromWeChat = 'https://wechat.example/files/0/132'
 
-  // Store the addresses with the server's name, as they were before the migration.
+  // Store full addresses, as the database held them before the migration that is applied below.
   const { noticeId } = (await lin('/notice/notice/create', { teamId, subject: '图' })).obj
   await db.execute(
     sql`update ${notice} set detail = ${detailAt('https://first.example')} where notice_id = ${noticeId}`,
@@ -40,7 +40,8 @@ test('pictures on this server still open after it has moved, and others keep the
     expect(obj.detail).toBe(detailAt(server))
     expect((await lin('/center/my/getInfo')).obj.smallAvatarUrl).toBe(`${avatarAt(server)}@!wh200`)
     expect((await sun('/center/my/getInfo')).obj.avatarUrl).toBe(fromWeChat)
-    // Like the form, saves the text with the full addresses of this server. The next one must show its own.
+    // The edit form sends back full addresses with this server's name. After the next move, they must have the new
+    // name.
     expect((await lin('/notice/notice/update', { ...obj, noticeId })).state).toBe('success')
   }
 })

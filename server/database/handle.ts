@@ -11,7 +11,7 @@ export interface OpenDatabase {
 export const casing = 'snake_case'
 
 /**
- * PostgreSQL's estimate of what it costs to read a row by an index. Its default is meant for hard disks: with that, it
- * would read all rows that a company has ever saved instead of finding those of one month by the index.
+ * PostgreSQL's estimate of what it costs to read a row by an index. The default is meant for hard disks: with it, a
+ * query for one month would read all rows that a company has ever saved, instead of using the index.
  */
 export const randomPageCost = 1.1

@@ -25,7 +25,10 @@ const outcomes: string[] = []
 
 const nextStep: Record<string, string> = { 待审批: 'approve', 待出库: 'take', 待归还: 'still' }
 
-/** Creates a document of this kind if `asked` is "create". Otherwise, calls that endpoint for a random existing one. */
+/**
+ * Creates a document of this kind if `asked` is "create". Otherwise, calls the endpoint `asked` for a random existing
+ * one. "next" stands for the step that a lending waits for, such as "approve".
+ */
 async function callFor(kind: string, asked: string, more: object = {}) {
   const documents = (written[kind] ??= [])
   const document = asked === 'create' ? {} : anyOf(documents)

@@ -66,8 +66,8 @@ const keptTotals = [
     keys: ['file_id'],
     sums: ['times_named'],
     counted: fileUseCounts,
-    // Files with a `dropped_at` aren't served. Clear it if it was only set because `times_named` was wrongly 0:
-    // `total.times_named` is still the uncorrected count here.
+    // If the count was wrongly 0, the file got a `dropped_at` and is no longer served: clear it. `total.times_named`
+    // still has the value from before this update.
     follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
   },
 ]

@@ -5,8 +5,8 @@ import type { Database } from './handle'
 
 const rowsAtOnce = 20_000
 /**
- * Time limits in milliseconds. The first query is enough for most searches. Further ones are shorter, because other
- * calls get their turn between them.
+ * Time limits of the queries in milliseconds. The first is long enough for most searches. Further ones are shorter, so
+ * that other calls needn't wait long for their turn.
  */
 const [atFirst, later] = [80, 20]
 
@@ -16,8 +16,8 @@ const [atFirst, later] = [80, 20]
  */
 export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, matches: SQL): Promise<SQL> {
   /**
-   * Returns the keys of the matching rows (`found`), and of those that it had no time to search (`unseen`). It always
-   * searches the row `first`, so that a single slow row can't hold up the search forever.
+   * Returns the keys of the matching rows (`found`), and of those that it had no time to search (`unseen`). It searches
+   * the row `first` even if the time is already up: otherwise, a search on a slow machine might never end.
    */
   async function look(milliseconds: number, wanted: SQL, first = '0') {
     const isInTime = sql`clock_timestamp() < statement_timestamp() + ${milliseconds}::int * interval '1 millisecond'`

@@ -36,13 +36,9 @@ export async function createFileTriggers(db: Database) {
 
 const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
 
-/**
- * `close_file` only runs at the end of the transaction, because saving a document deletes its lines, which contain the
- * ids of files, and inserts them again. A connection keeps its query plans while tables grow: the `enable_…` settings
- * make PostgreSQL plan with indexes from the beginning. They take time to apply, so `count_file_names` first leaves out
- * rows without files.
- */
 const functions = [
+  // A connection keeps its query plans while tables grow. Without the `enable_…` settings, it could go on reading whole
+  // tables, as it did when they were small.
   `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
   set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off as $$ begin
     update stored_file set times_named = times_named + change
@@ -54,6 +50,7 @@ const functions = [
     where file_id = file and team_id = team;
   end $$`,
 
+  // First leaves out rows without anything like a file's id: the settings of `change_times_named` take time to apply.
   `create or replace function count_file_names() returns trigger language plpgsql as $$ begin
     if concat(old::text, ' ', new::text) ~ '[0-9a-f]{32}' then
       perform change_times_named(coalesce(new.team_id, old.team_id), old::text, new::text);
@@ -61,6 +58,8 @@ const functions = [
     return null;
   end $$`,
 
+  // Runs only at the end of the transaction: saving a document deletes its lines, which contain the ids of files, and
+  // inserts them again.
   `create or replace function close_file() returns trigger language plpgsql as $$ begin
     update stored_file set dropped_at = localtimestamp where file_id = new.file_id and times_named = 0;
     return null;

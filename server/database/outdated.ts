@@ -52,8 +52,8 @@ export async function createOutdatedTriggers(db: Database) {
 
 /**
  * `xmin` is only the lower half of the id of the transaction that wrote a row; `writer` is the whole id. Changes by
- * other triggers, such as to totals, aren't checked. Ids are searched as text, because splitting the lists for each row
- * would be much slower.
+ * other triggers, such as to totals, aren't checked. The lists of ids in the caller's state are searched as text,
+ * because splitting them for each row would be much slower.
  */
 const refuseOutdated = `
   create or replace function refuse_outdated() returns trigger language plpgsql as $$

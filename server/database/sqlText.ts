@@ -20,7 +20,7 @@ export const isBetween = (time: PgColumn, { since, until }: { since: string; unt
 /** The value as text; "" for null. */
 export function orEmpty(value: SQLWrapper): SQL<string> {
   const text = sql<string>`coalesce(${value}::text, '')`
-  // Columns of our own types also convert the text that they read; see columns.ts.
+  // The types in columns.ts also convert what they read: a `pictureAddress`, for example, gets the server's address.
   return is(value, PgCustomColumn) ? (text.mapWith(value) as SQL<string>) : text
 }
 

@@ -18,7 +18,8 @@ const earlier: Record<'small' | 'large', Promise<unknown>> = { small: Promise.re
 
 /**
  * Opens an uploaded JPEG, PNG or GIF, turns it upright and passes it to `draw`. Throws for other formats and for huge
- * pictures. To save memory, large pictures wait for each other; small ones never wait for large ones.
+ * pictures. To save memory, pictures are drawn one after the other. Small ones have a queue of their own, so that they
+ * never wait for large ones.
  */
 export async function processPicture<Drawn>(source: string | Buffer, draw: (picture: Sharp) => Promise<Drawn>) {
   // Accept only plain pictures, judged by their content and not by the file's name: other formats can make the server

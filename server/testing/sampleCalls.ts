@@ -43,8 +43,8 @@ export interface SampleTeam {
   projectId: ProductId
   id: string
   /**
-   * Id of a second record in every table, for calls that delete one, and of a second member, who has no part in any
-   * record.
+   * Id of a second record in every table, for calls that delete one. A second member, who has no part in any record,
+   * has the same id.
    */
   other: string
   /** Value of all texts whose content doesn't matter. */
@@ -116,7 +116,10 @@ export async function runAndRollBack<Result>(db: Database, step: (db: Database) 
   return result as Result
 }
 
-/** Prepares the team for a call by its administrator, and returns the body. All ids in it belong to this team. */
+/**
+ * Prepares the team for a call by its administrator, and returns the body. All ids in it belong to this team, except
+ * those of linked teams in other products.
+ */
 export async function prepareCall(
   db: Database,
   one: FoundEndpoint,

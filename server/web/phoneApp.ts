@@ -4,10 +4,7 @@ import { join } from 'node:path'
 import appPackage from '../../rules/appPackage.json'
 import { settings } from '../settings'
 
-/**
- * Files for the phone app, such as its updates, and for the phones' operating systems: lists of links that open in the
- * app.
- */
+/** Serves the phone app's updates, and the lists that tell iOS and Android which links to open in the app. */
 export const phoneAppUpdatesAndLinks = new Hono()
 
 // A file of the app's newest update, which `npm run publish-update` has put there.
@@ -22,7 +19,8 @@ phoneAppUpdatesAndLinks.get('/appUpgrade/appVersion.txt', published('appVersion.
 const { id, appleTeamId, androidCertificates } = settings.phoneApp
 
 /**
- * Tells iPhones which links open in the app: those to shared pages, and those under /app/, which lead back from WeChat.
+ * Tells iPhones which links open in the app: those to shared pages (/office/home/main?goto=…), and those under /app/,
+ * which lead back from WeChat.
  */
 phoneAppUpdatesAndLinks.get('/.well-known/apple-app-site-association', (context) => {
   if (!appleTeamId) return context.notFound()

@@ -22,7 +22,7 @@ const helpFiles = import.meta.glob<string>('../content/pictures/*.png', {
 const finished = new Map<string, Promise<Buffer>>()
 
 pictures.get('/lanhe/:path{.+}', async (context) => {
-  // Thumbnails ("@!wh200") are the same pictures: these are small already.
+  // A name may end in "@!wh200", which asks for a thumbnail. These pictures are small enough to be sent as they are.
   const [, name = '', type] = /^([\w/-]+)\.(png|jpg)(?:@!\w+)?$/.exec(context.req.param('path')) ?? []
   const file = `${name}.${type}`
   if (!finished.has(file)) {

@@ -107,7 +107,7 @@ async function openedPage(db: Database, shared: Shared) {
     eq(cabinetLog.actType, actType),
     sql`${cabinetLog.actDate} > localtimestamp - interval '1 minute'`,
   )
-  // Reloading the page again and again doesn't fill the log.
+  // At most one entry a minute: otherwise, reloading the page again and again would fill the log.
   if (!(await db.$count(cabinetLog, isFresh))) await db.insert(cabinetLog).values({ teamId, fileId, actType })
   const isPlayed = ['video', 'sound'].includes(fileKind(fileId))
   return filePage(shared, signAddress(`/shared/file?linkId=${linkId}`, linkId, isPlayed ? playingMinutes : undefined))
