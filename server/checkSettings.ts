@@ -12,7 +12,7 @@ const needed: Check[] = [
   ['DATABASE_URL', isDatabase, 'postgres://dizi:password@localhost/dizi'],
 ]
 
-/** Settings that only affect a single function: if they are wrong, the server still starts. */
+/** Settings for single features, such as maps: if they are wrong, the server still starts. */
 const others: Check[] = [
   ['DEMO', like(/^(on|off)$/), 'on'],
   ['STAFF_USER_IDS', like(/^[\d,\s]+$/), '100002,100003'],

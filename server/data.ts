@@ -14,7 +14,7 @@ import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
 import { logFailure } from './log'
 
-/** The open database, and the secret with which this server signs. */
+/** The open database, and the secret key with which the server signs links and permissions to upload. */
 export interface ServerData {
   db: Database
   secret: string

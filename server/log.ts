@@ -36,7 +36,7 @@ interface Reason {
   cause?: Reason
 }
 
-/** Drizzle's message would quote all values of the query. The database's own, in `cause`, says what was wrong. */
+/** Prefers the database's error, in `cause`: Drizzle's message would quote all values of the query. */
 function reasonOf(error: unknown) {
   const { name, message = String(error), code }: Reason = (error as Reason | undefined)?.cause ?? error ?? {}
   return [withoutValues(message, code) || name, code && `(${code})`].filter(Boolean).join(' ')
@@ -45,7 +45,8 @@ function reasonOf(error: unknown) {
 /** Removes quoted values, because people may have typed them. Quoted names of variables, files and tables stay. */
 const withoutValues = (message: string, code: string | number = '') =>
   message
-    // PostgreSQL's codes for values that it can't read begin with 22.
+    // PostgreSQL's codes for invalid values begin with 22. Its message then quotes the value, which may contain quotes
+    // itself: everything up to the last quote is removed.
     .replace(/^22.../.test(String(code)) ? /".*"/s : /(?<!\w)(["'`])(?![a-z_/.][\w/.-]*\1).*?\1/gis, '"…"')
     .slice(0, 500)
 

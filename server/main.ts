@@ -37,7 +37,7 @@ let isStopping = false
  * once.
  */
 function stop() {
-  // Ctrl-C comes from the terminal and once more from npm.
+  // With `npm start`, Ctrl-C sends the signal twice: once from the terminal, once from npm.
   if (isStopping) return
   isStopping = true
   console.log('dizi: 正在停止')

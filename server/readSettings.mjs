@@ -11,7 +11,7 @@ export const ownSettingsFile = 'settings.local.env'
  */
 export function readSettings() {
   const files = existsSync(ownSettingsFile) ? ['settings.env', ownSettingsFile] : ['settings.env']
-  // SETTINGS_FILE names a file that is read instead of both.
+  // If the environment variable SETTINGS_FILE names a file, only that file is read.
   const inFiles = Object.assign({}, ...(process.env.SETTINGS_FILE ? [process.env.SETTINGS_FILE] : files).map(read))
   return (/** @type {string} */ name, usual = '') => /** @type {string} */ (process.env[name] ?? inFiles[name] ?? usual)
 }

@@ -24,7 +24,10 @@ export const settings = {
   },
   customerService: {
     token: setting('WECHAT_SERVICE_TOKEN'),
-    /** Product ids by the "original id" that WeChat gives their mini program, such as "gh_0123456789ab". */
+    /**
+     * Names of mini programs by the "original id" that WeChat gives them, such as "gh_0123456789ab". A name is a
+     * product's id or another word, such as "office".
+     */
     miniPrograms: Object.fromEntries(
       setting('WECHAT_MINI_PROGRAMS')
         .split(',')

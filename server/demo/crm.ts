@@ -48,8 +48,8 @@ const settings = {
 }
 
 /**
- * Time limits for each status of leads and customers, in days: when they should have moved on to another status, and
- * when they should go back to the public pool if there was no progress.
+ * Two time limits in days for each status of leads and customers. After the first, they should have moved on to another
+ * status. After the second without any progress, they should go back to the public pool.
  */
 const rules = { 初步接触: ['14', '30'], 需求确认: ['14', '30'], 方案报价: ['10', '45'], 商务谈判: ['15', '45'] }
 

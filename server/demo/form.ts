@@ -13,7 +13,7 @@ interface SampleForm {
   /** Name of the template that the form is made from. */
   template: string
   values: Partial<typeof customForm.$inferInsert>
-  /** Submitted records, the latest last. `values` follows the form's fields, but leaves out those with a formula. */
+  /** Submitted records, the latest last. `values` are in the order of the form's fields, without calculated ones. */
   records: { who: SamplePersonKey; daysAgo: number; recStatus?: string; values: readonly string[] }[]
 }
 

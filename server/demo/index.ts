@@ -17,7 +17,7 @@ const files = import.meta.glob<AddSampleRecords>(['./*.ts', '!./index.ts'], {
   import: 'addSampleRecords',
 })
 
-/** Functions that add a product's sample records: `addSampleRecords` of the file with the product's id. */
+/** Functions that add sample records, by product id: the one for "crm" is `addSampleRecords` in crm.ts. */
 const sampleRecords: Readonly<Partial<Record<ProductId, AddSampleRecords>>> = Object.fromEntries(
   Object.entries(files).map(([file, add]) => [file.replace(/^\.\/|\.ts$/g, ''), add]),
 )
@@ -84,7 +84,8 @@ async function addPeople(db: Database) {
   const people = {} as SampleUserIds
   for (const { subject, userName } of samplePeople) {
     const person = { openId: subject, unionId: subject, userName, avatarUrl: '', isNewcomerWelcome: true }
-    // Everybody except the newcomer counts as invited by the demo account.
+    // Everybody except the newcomer counts as invited by the demo account, so that its list of invited people has
+    // entries.
     people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demo.userId)
   }
   return people

@@ -8,7 +8,7 @@ interface SampleTask {
   name: string
   owner: SamplePersonKey
   members?: SamplePersonKey[]
-  /** Due date, like `finished` as a number of days from today: -1 is yesterday. */
+  /** Due date as a number of days from today: -1 is yesterday. `finished` is counted in the same way. */
   due?: number
   finished?: number
   isUrgent?: boolean

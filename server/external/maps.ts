@@ -29,7 +29,7 @@ const placesAPage = 20
 
 /**
  * Asks the map service for the address of a position, and for a page of the places within 300 metres. If no service is
- * set up, this machine's own requests get invented places.
+ * set up, requests from this machine get invented places.
  */
 export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocalRequest: boolean) {
   const { serviceAddress, serviceKey } = settings.maps
@@ -72,6 +72,9 @@ function sampleSurroundings({ latitude, longitude }: Position, page: number): Su
   }
 }
 
-/** Address pattern of the map's tiles. Without a tile server it is "", and pages show no map. */
+/**
+ * Address pattern of the map's tiles. If no tile server is set up, requests from this machine get invented tiles. For
+ * others, the pattern is "", and pages show no map.
+ */
 export const tileAddressPattern = (isLocalRequest: boolean) =>
   settings.maps.tileAddress || (isLocalRequest && mayStandIn() ? '/outside/tile?z={z}&x={x}&y={y}' : '')

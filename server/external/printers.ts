@@ -4,7 +4,9 @@ import { postSigned } from './signedPost'
 import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
-/** Registers a printer with the cloud printing gateway, by the key on its nameplate. Refuses the call if that fails. */
+/**
+ * Registers a printer with the cloud printing gateway, by the key on its nameplate. Refuses the API call if that fails.
+ */
 export const bindPrinter = (printerId: string, printerKey: string, isLocalRequest: boolean) =>
   sendToGateway({ action: 'bind', printerId, printerKey }, '绑定', isLocalRequest)
 
@@ -15,7 +17,7 @@ interface PrintedDocument {
   bytes: ArrayBuffer
 }
 
-/** Hands a document to the gateway for printing. Refuses the call if that fails. */
+/** Hands a document to the gateway for printing. Refuses the API call if that fails. */
 export const printDocument = (printerId: string, { address, type, bytes }: PrintedDocument, isLocalRequest: boolean) =>
   sendToGateway(
     { action: 'print', printerId, type, document: Buffer.from(bytes).toString('base64') },

@@ -13,7 +13,7 @@ afterEach(() => {
 })
 
 test('files are sent to a bucket with the signature that its region asks for', async () => {
-  // In the server's time zone, it is already the next day.
+  // In the server's time zone, it is already the next day, but the signature must contain the UTC date.
   vi.useFakeTimers({ toFake: ['Date'], now: new Date('2026-12-31T23:30:00Z') })
   const sent: [string, FormData][] = []
   vi.stubGlobal('fetch', async (address: string, { body }: { body: FormData }) => {

@@ -34,8 +34,8 @@ const storageAddress = () => settings.storage.host || `${settings.publicUrl}/fil
 export const fileAddress = (teamId: string, fileId: string) => `${storageAddress()}/${teamId}/${fileId}`
 
 /**
- * Signs the upload of one file. `formFields` is the whole upload form except the file; older versions of the app build
- * it from the other fields.
+ * Signs the upload of one file. `formFields` has all fields of the upload form except the file itself. `accessId`,
+ * `policyBase64` and `signature` are only for older versions of the app, which build the form themselves.
  */
 export function signUpload(teamId: string, fileId: string, fileSize: number) {
   const key = `${teamId}/${fileId}`
@@ -107,7 +107,10 @@ const signatureOf = (policy: string) =>
     .update(policy)
     .digest('base64')
 
-/** The key and size for which the upload was signed. Undefined if this server didn't sign it or it has expired. */
+/**
+ * Path (`key`) and size of the file whose upload was signed. Undefined if this server didn't sign it or the signature
+ * has expired.
+ */
 function readPolicy({ policy = '', signature = '', key }: Record<string, string | undefined>) {
   const expected = Buffer.from(signatureOf(policy))
   const given = Buffer.from(signature)
@@ -134,7 +137,8 @@ export function storedFileRoutes(db: Database) {
     return context.body(null, status)
   })
 
-  // Some requests come by a redirect from object storage, which may write "@" as "%40".
+  // Older versions of the app request thumbnails ("@!wh200") from object storage. It redirects them to this address,
+  // and may write "@" as "%40".
   storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?((@|%40)!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
     const [fileId = '', isSmall] = name.split('@!')
@@ -143,7 +147,7 @@ export function storedFileRoutes(db: Database) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : thumbnailAddress(address))
     }
-    // Profile pictures have no row in `stored_file`.
+    // Profile pictures have no row in `stored_file`: they are always served.
     const [file] = await db
       .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue, fileName: cabinetItem.itemName })
       .from(storedFile)
@@ -163,8 +167,8 @@ const fromDisk = (path: string, fileId: string, fileName?: string) =>
   serveStatic({
     path,
     onFound: (_path, context) => {
-      // Pictures, videos and sound never change. Other files are checked each time, because people may have renamed
-      // them.
+      // Browsers keep pictures, videos and sound, which never change. They ask for other files each time, because
+      // people may have renamed them.
       const isPartOfPages = ['picture', 'video', 'sound'].includes(fileKind(fileId))
       context.header('cache-control', isPartOfPages ? 'private, max-age=31536000, immutable' : 'private, no-cache')
       for (const [name, value] of Object.entries(safeHeaders(fileId, fileName))) context.header(name, value)
@@ -193,7 +197,7 @@ export async function sendStoredFile(context: Context, teamId: string, fileId: s
   }
   const range = context.req.header('range')
   const stored = await fetch(fileAddress(teamId, fileId), {
-    // If the content were compressed, its length would be wrong.
+    // `fetch` would decompress a compressed file, and the `content-length` passed on below would then be wrong.
     headers: { 'accept-encoding': 'identity', ...(range && { range }) },
   })
   if (!stored.ok) return context.notFound()
@@ -230,7 +234,7 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
     // server.
     content.on('error', () => {})
     outcome = store(db, form, content)
-    // If storing has failed, the rest of the upload isn't read.
+    // `store` throws if the rest of the upload needn't be read.
     outcome.catch((error) => parts.destroy(error))
   })
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), parts)
@@ -238,7 +242,8 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
 }
 
 /**
- * Stores one file and returns the HTTP status, after reading the upload to its end. Throws if the rest needn't be read.
+ * Stores one file and returns the HTTP status. Even if that fails, reads the upload to its end, because phones read the
+ * reply only then. Throws if the upload was cut off, is too large or has been started again.
  */
 async function store(db: Database, form: Record<string, string>, content: Readable): Promise<Outcome> {
   const allowed = readPolicy(form)
@@ -275,7 +280,10 @@ async function store(db: Database, form: Record<string, string>, content: Readab
   }
 }
 
-/** Path of a file that is still arriving. Names of several tries of the same upload sort by time. */
+/**
+ * Path of a file that is still arriving. The name contains the time, so that `endEarlierTries` can tell which try of an
+ * upload is the latest.
+ */
 const arrivingAs = (name: string) =>
   join(folder(), 'arriving', `${name}.${Date.now().toString(16)}${randomBytes(6).toString('hex')}`)
 const isArriving = (name: string) => /[0-9a-f]{32}.*\.[0-9a-f]{12,}$/.test(name)

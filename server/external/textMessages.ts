@@ -4,7 +4,7 @@ import { postSigned } from './signedPost'
 import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
-/** Sends a text message, and returns what to tell the person. Refuses the call if that fails. */
+/** Sends a text message, and returns a confirmation to show to the person. Refuses the API call if that fails. */
 export async function sendTextMessage(mobile: string, text: string, isLocalRequest: boolean) {
   const gateway = settings.textMessages
   if (!gateway.address) {

@@ -12,8 +12,8 @@ export interface WeChatPerson {
   userName: string
   avatarUrl: string
   /**
-   * Whether a new account may be created. False if the phone has sent a token, which may have been issued to another
-   * app.
+   * Whether a new account may be created. False if the phone has sent a token instead of a code: the token may have
+   * been issued to another app.
    */
   isNewcomerWelcome: boolean
 }
@@ -152,7 +152,7 @@ export async function readMobile({ code, encryptedData, iv }: AllowedMobile) {
     const told = JSON.parse(key.update(encryptedData, 'base64', 'utf8') + key.final('utf8'))
     if (told.watermark.appid === appId) return String(told.purePhoneNumber)
   } catch {
-    // The data belongs to another sign-in, or isn't from WeChat.
+    // Decrypting fails if the data belongs to another sign-in or isn't from WeChat.
   }
   refuse('没有读到手机号，请重新再试')
 }

@@ -1,9 +1,9 @@
 -- Totals that triggers update as documents change, so that lists needn't add up a company's whole past.
 -- server/database/keptTotals.ts defines what each must equal; `npm run recount` corrects wrong ones.
 
--- From now on, each change to the table `source` also updates the table `total`. `moves` is a query on the changed
--- rows, which it finds as `changed`: it returns the `keys` of a total, then the amounts to add. Calling this again
--- replaces the former `moves`.
+-- Creates triggers that update the table `total` whenever the table `source` changes. The query `moves` reads the
+-- changed rows from `changed`. It returns the columns `keys`, which identify a row of `total`, and then the amounts to
+-- add to that row. Calling the procedure again replaces `moves`.
 CREATE PROCEDURE keep_total(total text, keys text[], source text, moves text) LANGUAGE plpgsql AS $procedure$
 DECLARE
   sums text[] := ARRAY(SELECT attname FROM pg_attribute
@@ -42,12 +42,13 @@ BEGIN
 END $procedure$;
 --> statement-breakpoint
 
--- Balances of a cash book's accounts. Then, for bookkeeping, debit and credit of each ledger account by month: the
--- month '' stands for all months together.
+-- Balances of a cash book's accounts.
 CALL keep_total('cash_total', '{ac_id}', 'cash_record', $$
   SELECT ac_id, CASE is_in_out WHEN 'in' THEN amount ELSE -amount END FROM changed WHERE ac_id IS NOT NULL
 $$);
 --> statement-breakpoint
+
+-- Debit and credit of each ledger account by month. The month '' stands for all months together.
 CALL keep_total('acct_total', '{team_id,period,ac_id,flag}', 'acct_line', $$
   SELECT team_id, counted.period, ac_id, flag, debit, credit
   FROM changed, unnest(ARRAY[changed.period, '']) counted(period)

@@ -18,10 +18,11 @@ CREATE TRIGGER acct_deleted_balance AFTER DELETE ON acct_line REFERENCING OLD TA
   FOR EACH STATEMENT EXECUTE FUNCTION acct_refuse_unbalanced();
 --> statement-breakpoint
 
--- Debit and credit of each account by month, including the accounts below it; all ledgers and reports are built on
--- this. Months before `first` are added up in a row with the period ''. `carried` is the part of debit minus credit
--- that comes from carrying forward profit and loss. With the `entry_type` 项目, 部门 or 职员, rows are also split by project,
--- department or employee: these come from the vouchers' lines, because `acct_total` doesn't have them.
+-- Debit and credit of each account by month, including the accounts below it: all ledgers and reports are built on
+-- this. Rows with the period '' contain the opening balance and all months before `first`. `carried` is the part of
+-- debit minus credit that comes from carrying profit and loss forward.
+-- With the `entry_type` 项目, 部门 or 职员, rows are also split by project, department or employee. The amounts then come
+-- from `acct_line`, because `acct_total` isn't split in this way.
 CREATE FUNCTION acct_balances(team bigint, first text, last text, entry_type text DEFAULT '')
 RETURNS TABLE (ac_id text, entry_id bigint, period text, debit numeric, credit numeric, carried numeric)
 LANGUAGE sql STABLE AS $$

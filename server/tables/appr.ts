@@ -10,12 +10,12 @@ export const apprForm = pgTable(
     formId: primaryId(),
     teamId: id().notNull(),
     formName: text().notNull(),
-    /** Name of the group, from the team's list of groups. */
+    /** Group under which the form is listed: a name from the team's list of form groups. */
     groupName: text().notNull(),
     remark: text().notNull().default(''),
     /** Current version of the fields. */
     versionId: id().notNull(),
-    /** Approvers if none of the rules applies; `ccerIds` then get a copy. */
+    /** Approvers of applications to which no rule in `ruleList` applies. The members in `ccerIds` get a copy. */
     approvers: jsonb().$type<StepApprover[]>().notNull(),
     ccerIds: jsonb().$type<string[]>().notNull(),
     ruleList: jsonb().$type<ApprovalRule[]>().notNull(),

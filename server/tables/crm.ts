@@ -18,7 +18,7 @@ export const crmRecord = pgTable(
     salesId: id(),
     cusNo: text().notNull().default(''),
     cusName: text().notNull(),
-    /** Names from the team's lists: `cusStatus`, `tags` and `level`. */
+    /** `cusStatus`, `tags` and `level` contain names from the team's lists, and change when an entry is renamed. */
     cusStatus: text().notNull().default(''),
     tags: text()
       .array()
@@ -57,7 +57,10 @@ export const crmRecord = pgTable(
     inviterId: id(),
     /** When the record was created or, for a former lead, when it became a customer. */
     createDate: insertTime(),
-    /** When the record was created as a lead, and by whom (`leadCreatorId`); null if it never was a lead. */
+    /**
+     * For a customer that was a lead before: when the lead was created, and by whom (`leadCreatorId`) or, for a lead
+     * from outside the team, by whose invitation. Null for all other records.
+     */
     leadDate: dateTime(),
     leadCreatorId: id(),
     /**

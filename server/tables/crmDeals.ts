@@ -74,7 +74,10 @@ export const crmOppt = pgTable(
     opptName: text().notNull(),
     expectAmt: money(),
     expectDate: day(),
-    /** Names copied from the team's lists when they were chosen: `opptType`, `opptStatus` and `winRate`. */
+    /**
+     * `opptType`, `opptStatus` and `winRate` (in percent) are copied from the team's lists. Editing the lists later
+     * doesn't change them.
+     */
     opptType: text().notNull().default(''),
     opptStatus: text().notNull().default(''),
     winRate: text().notNull().default(''),

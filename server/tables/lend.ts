@@ -13,7 +13,7 @@ export const lend = pgTable(
     /** "N" for goods that are taken for good. */
     ifNeedReturn: yesNo('Y'),
     startDate: day(),
-    /** Null if the goods are lent until further notice. */
+    /** Null if the goods are lent until further notice or taken for good. */
     endDate: day(),
     remark: text().notNull().default(''),
     lendStatus: text().$type<LendStatus>().notNull().default('待审批'),

@@ -8,7 +8,7 @@ export const payroll = pgTable(
     payId: primaryId(),
     teamId: id().notNull(),
     payName: text().notNull(),
-    /** The titles of the columns with the names and with the net amounts. */
+    /** Title of the column that contains the names; `payAmtField` is that of the net amounts. */
     userNameField: text().notNull(),
     payAmtField: text().notNull(),
     creatorId: id().notNull(),

@@ -88,7 +88,7 @@ export const crmTotal = pgTable(
     salesId: id().notNull(),
     ifCus: text().$type<'Y' | 'N'>().notNull(),
     ifPublic: text().$type<'Y' | 'N'>().notNull(),
-    /** What the records are counted by: `name` is a status, level or tag. Both are "" for the total. */
+    /** Says whether `name` is a status, a level or a tag. Both are "" in the row that counts all records. */
     list: text().$type<'' | 'status' | 'level' | 'tag'>().notNull(),
     name: text().notNull(),
     qty: integer().notNull().default(0),

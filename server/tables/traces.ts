@@ -2,8 +2,8 @@ import { index, jsonb, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { id, primaryId, insertTime } from '../database/columns'
 
 /**
- * Replies to forms that were saved. If a reply is lost, the app sends the form again and gets the stored reply, so that
- * nothing is saved twice.
+ * The server's reply to each form that it has saved. If the reply is lost, the app sends the form again and gets the
+ * stored reply, so that nothing is saved twice.
  */
 export const answeredForm = pgTable(
   'answered_form',
