@@ -1,6 +1,6 @@
 import type { ProductIdIn } from '../products/families'
 import type { Privilege } from '../products/types'
-import { add, multiply, round, type Decimal } from './decimals'
+import { multiply, round, type Decimal } from './decimals'
 
 export type Direction = 'in' | 'out'
 
@@ -39,7 +39,3 @@ export const stockNoteTypes = {
 
 /** Amount of a line of goods, calculated alike in the app and on the server. */
 export const lineAmount = (price: Decimal, qty: Decimal) => round(multiply(price, qty), 2)
-
-/** Total quantity of a document's goods, rounded to two decimals after each line. */
-export const totalQuantity = (lines: readonly { qty: Decimal }[]) =>
-  lines.reduce((total, { qty }) => round(add(total, qty), 2), '0')

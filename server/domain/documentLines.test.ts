@@ -1,7 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { compare } from '../../rules/decimals'
-import { totalQuantity } from '../../rules/goods'
+import { add, compare, round } from '../../rules/decimals'
 import { stockNote, stockNoteLine } from '../tables/goods'
 import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 
@@ -25,7 +24,8 @@ test.each([
   expect(listed).toEqual(whole.map((each: any) => ({ ...each, itemList: each.itemList.slice(0, lines) })))
   for (const [index, { lineQty, goodsQty }] of listed.entries()) {
     const { itemList } = whole[index]
-    expect([lineQty, compare(goodsQty, totalQuantity(itemList))]).toEqual([itemList.length, 0])
+    const total = itemList.reduce((sum: string, { qty }: { qty: string }) => round(add(sum, qty), 2), '0')
+    expect([lineQty, compare(goodsQty, total)]).toEqual([itemList.length, 0])
   }
 })
 

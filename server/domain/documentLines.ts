@@ -30,7 +30,7 @@ interface Counted {
   recordId: string
   /** Number of all lines of the document. */
   lineQty: number
-  /** Total quantity of goods in the document. Each line is rounded as in `totalQuantity`. */
+  /** Total quantity of goods in the document. Each line is rounded to two decimals first. */
   goodsQty: string
 }
 
