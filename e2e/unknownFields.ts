@@ -22,12 +22,12 @@ const onPurpose: Record<string, string[]> = {
   '/stock/cat/getListByTeamId': ['catId'],
   '/vip/cat/getListByTeamId': ['catId'],
   '/stock/prod/create': ['ifValue'],
+  '/vip/sale/create': ['salesId', 'salesName', 'levelId', 'wxPayAmt'],
   // Reports on today's records need no period, but share a page with reports on a chosen one.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
   // People outside the company fill in the same form for leads as members, but only members may set these fields.
   '/crm/lead/createFromExternal': ['agentId', 'companyKey', 'ifNoticeSalesAfterCreate'],
-  '/vip/sale/create': ['salesId', 'salesName', 'levelId', 'wxPayAmt'],
   // Fields that are fixed when the record is created. Its form may show them, but can't change them.
   '/crm/act/update': ['cusId', 'cusName', 'opptId', 'opptName'],
   '/crm/cus/update': ['agentId', 'ifNoticeSalesAfterCreate', 'ifPublic'],

@@ -14,7 +14,10 @@ export interface Product {
   sign: keyof typeof import('@mdi/js')
   /** Short description for people who don't know the product. */
   intro: string
-  /** Group in the list of products; left out if a company's other software creates the teams, not people. */
+  /**
+   * Group in the list of products for which people can create teams. Products without a group aren't in that list: only
+   * a company's other software creates their teams.
+   */
   group?: ProductGroup
   /** All roles but "管理员"; the last one is for new members. */
   roles: readonly [string, ...string[]]

@@ -42,8 +42,8 @@ export const withCurrentOptionNames = (values: Readonly<Record<string, string>>,
   )
 
 /**
- * Finds renamed entries by comparing two versions of a list. New names count as renamings only if exactly as many old
- * names are missing at the same position.
+ * Finds renamed entries by comparing two versions of a list. If two neighbouring names were replaced by two others,
+ * these count as renamed, in order. If the numbers differ, none does.
  */
 export function findRenamings(former: readonly string[], names: readonly string[]): Renaming[] {
   const cameIn = runsOfOthers(names, former)

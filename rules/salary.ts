@@ -186,8 +186,8 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
 }
 
 /**
- * Returns the first column of a list, which may be left of its names. A list begins after an empty column, or with the
- * same titles as the list to its left.
+ * A pay sheet can have several lists of people side by side. Returns the column where the list with the names in
+ * `nameColumn` begins: after an empty column, or where the titles of the list to its left repeat.
  */
 function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
   const gap = titles.lastIndexOf('', nameColumn)

@@ -63,7 +63,10 @@ export function periodsIn(type: ReportType, monthOrYear: string, day = today()) 
 export const monthOrYearName = (monthOrYear: string) =>
   dayjs(monthOrYear).format(monthOrYear.length === 4 ? 'YYYY年' : 'YYYY年M月')
 
-/** Name of a period below a heading with its month or year: "8日", "5月8日至5月14日", "5月"; "2024年中" stays whole. */
+/**
+ * Shortens a period's name by what the heading above it says already: below "2024年3月", "2024年3月8日" becomes "8日". Names
+ * of half-years, such as "2024年中", stay whole.
+ */
 export function shortPeriodName(type: ReportType, reptDate: string, heading: string) {
   if (type === '年报') return reptDate
   return type === '周报' ? reptDate.replace(heading, '').replace(heading, '') : reptDate.replace(heading, '')

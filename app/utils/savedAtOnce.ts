@@ -36,7 +36,8 @@ export function useSavedChoice<Choice extends string>(
   async function saveNewest() {
     isInLine = false
     const choice = unsaved.value
-    // If an earlier save has failed, the page no longer shows this choice: don't save it.
+    // Nothing is left to save: the last save has already stored this choice, or it has failed and the page shows the
+    // former choice again.
     if (choice === undefined) return
     try {
       await saveOverEarlier(choice)

@@ -10,8 +10,8 @@ const db = await openDatabaseWithSampleTeams()
 await countOpenChanges()
 
 /**
- * Makes the check for other people's changes count uncommitted ones, too: this test prepares each call in a transaction
- * that it rolls back.
+ * Changes the database function that refuses outdated calls, so that it also counts uncommitted changes: this test
+ * never commits the records that it prepares.
  */
 async function countOpenChanges() {
   const [found] = await rowsOf(db, sql`select pg_get_functiondef('refuse_outdated'::regproc) as definition`)

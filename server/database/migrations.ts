@@ -33,7 +33,8 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
       )
     }
     await createOutdatedTriggers(db)
-    // A new or redefined total doesn't include the existing documents yet.
+    // Triggers keep totals up to date when documents change. A total that a migration has added or redefined doesn't
+    // include older documents yet: recount it.
     const hasNewTotals = missing.some(({ sql: statements }) => /\bcall keep_total\b/i.test(statements.join()))
     if ((await createFileTriggers(db)) || hasNewTotals) await recountTotals(db)
   })

@@ -50,7 +50,9 @@ export const attendLeaveDay = pgTable(
   {
     teamId: id().notNull(),
     year: integer().notNull(),
-    /** "MM-DD", joined by commas; null if the team has gone back to weekends and public holidays. */
+    /**
+     * The year's days off as "MM-DD", joined by commas. Null if the team has gone back to weekends and public holidays.
+     */
     day: text(),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.year] })],

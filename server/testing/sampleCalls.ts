@@ -144,8 +144,8 @@ const samples = ['a', 1, '1', 'Y', day, `${day} 09:30`, '2026-01', '202601', '20
 const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
 
 /**
- * Optional fields that tests always send. With `platform`, printed notes come as HTML, in which tests can search for
- * texts; `key` is that of the external inventory program.
+ * Optional fields that tests always send. `platform` makes the server return printed documents as HTML, not PDF, so
+ * that tests can search them. `key` is the password of the external inventory program.
  */
 const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
 

@@ -216,7 +216,7 @@ test('ledgers, expense reports and the tree of ratios agree with the vouchers', 
     '1.24', // Assets by equity: 189974.50/153275.77
     '6.55%', // Profit by sales: 3275.77/50000
     '0.26', // Sales by assets: 50000/189974.50
-    '1', // The 1 in 1/(1 − debts by assets), which equals assets by equity
+    '1', // The row "常数": assets by equity = 1/(1 − debts by assets)
     '19.32%', // Debts by assets: 36698.73/189974.50
   ])
 })

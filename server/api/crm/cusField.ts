@@ -8,7 +8,7 @@ export const getList = query(anyMember, {}, async ({ db, team }) => ({
   cusFieldList: await customFields(db, team.teamId),
 }))
 
-/** Fields that the forms and details of customers show. */
+/** Fields for the forms and details of customers. Hidden built-in fields are included, with `ifShow` "N". */
 export const getCustom = query(anyMember, {}, async ({ db, team }) => ({
   sysFieldList: builtInFieldsWithSettings(team, 'cus'),
   cusFieldList: await customFields(db, team.teamId, 'cus'),

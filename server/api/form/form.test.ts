@@ -198,8 +198,8 @@ test('records keep a replaced status or option, unless the person says that it w
   await update({ recStatus: '新,已做', formerRecStatus: '待做,已做', fieldList: withTastes('甜,咸') })
   expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 
-  // With `formerRecStatus`, statuses can be renamed and moved at once, and new ones added.
   await update({ recStatus: '待做,已做', fieldList })
+  // One request can rename, move and add statuses if it sends their former names.
   const moved = { recStatus: '已做,待办,新', formerRecStatus: '已做,待做,', fieldList: withTastes('甜口,咸') }
   const { questions } = (await update({ ...moved, nameAnswers: [] })).obj
   await update({ ...moved, nameAnswers: questions.map((question: string) => ({ question, isRenamed: true })) })

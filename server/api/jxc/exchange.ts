@@ -11,7 +11,6 @@ import { pageOfInventoryCustomers } from '../../domain/jxc/customers'
 import {
   listOf,
   lockInventory,
-  removeQuotations,
   removeSales,
   replaceCustomerLevels,
   requireInventoryTeam,
@@ -21,6 +20,7 @@ import {
   importedQuotation,
   importedSale,
 } from '../../domain/jxc/exchange'
+import { removeQuotations } from '../../domain/jxc/quotations'
 import { startTeam } from '../../domain/newTeam'
 import { changeSettings } from '../../domain/teamRecord'
 import { quotation } from '../../tables/jxc'

@@ -125,7 +125,8 @@ const managed = recordGuard(notice, 'noticeId', supervisor)
 
 export const update = overwrite(managed, content, async ({ db, record, member }, body) => {
   const { linkFormId } = body
-  // An unchanged link stays: a colleague may have linked a form of another team.
+  // Checks the linked form only if it is a new one: a colleague may have linked a form of a team that this person isn't
+  // in.
   if (linkFormId && linkFormId !== record.linkFormId) await requireForm(db, linkFormId, member.userId)
   await requireReaders(db, record.teamId, body)
   await db

@@ -285,8 +285,8 @@ async function applicantOf(db: Database, { applyId, teamId }: Application) {
 }
 
 /**
- * Returns the approvers of the decided steps and of the open one, followed by those in `asked` who have none of these
- * steps.
+ * Returns the approvers after values were changed: decided steps and the open one keep theirs, and the others in
+ * `asked` follow.
  */
 async function behindOpenStep(db: Database, applyId: string, asked: readonly StepApprover[]) {
   const steps = await stepsOf(db, applyId, '')

@@ -141,7 +141,7 @@ export async function readRecord(
   const [status] = await db.select({ details: dictionaryEntry.details }).from(dictionaryEntry).where(isItsStatus)
   return {
     ...record!,
-    /** Forms send `birthdate` by this name. */
+    /** The same as `birthdate`, under the name that forms use. */
     birthDate: record!.birthdate,
     sysStatus: status?.details.sysStatus ?? '',
     valueList: Object.entries(customValues).map(([fieldId, value]) => ({ fieldId, value })),

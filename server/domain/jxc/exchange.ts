@@ -16,7 +16,6 @@ import { asInserted, lastPerKey } from '../../database/sqlText'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, inventoryLevel, inventorySale, quotation, type QuotationLine } from '../../tables/jxc'
 import { team as teams, teamMember } from '../../tables/teams'
-import { removeReactions } from '../comments'
 import { addMembers } from '../members'
 import { refuseHuge } from '../goods/stock'
 
@@ -30,6 +29,9 @@ const customerNamed = {
   cusName: fields.text('客户名称', 100),
 }
 
+/**
+ * A sales order or delivery that a company's own inventory program sends: only its number, date, amount and customer.
+ */
 export const importedSale = v.object({
   docNo: fields.requiredText('单号', 50),
   docDate: fields.date('单据日期'),
@@ -52,6 +54,7 @@ const sentQuotationLine = v.object({
   remark: fields.text('备注', 500),
 })
 
+/** A quotation with its lines that a company's own inventory program sends. */
 export const importedQuotation = v.object({
   quoNo: fields.requiredText('报价单号', 50),
   quoDate: fields.date('报价日期'),
@@ -209,11 +212,6 @@ async function writeQuotations(db: Database, rows: (typeof quotation.$inferInser
       },
       setWhere: or(isChanged, otherwiseDiffers),
     })
-}
-
-export async function removeQuotations(db: Database, teamId: string, quoIds: readonly string[]) {
-  await removeReactions(db, ...quoIds)
-  await db.delete(quotation).where(and(eq(quotation.teamId, teamId), inArray(quotation.quoId, [...quoIds])))
 }
 
 /** Computes the amounts of a line. The price with tax is given, and the one without is derived from it. */

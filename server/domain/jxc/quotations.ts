@@ -1,4 +1,4 @@
-import { and, desc, eq, gte, lte, sql, type SQL } from 'drizzle-orm'
+import { and, desc, eq, gte, inArray, lte, sql, type SQL } from 'drizzle-orm'
 import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { YesNo } from '../../database/columns'
@@ -7,6 +7,7 @@ import type { PrintedNote } from '../../printing/note'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, quotation } from '../../tables/jxc'
 import { teamMember } from '../../tables/teams'
+import { removeReactions } from '../comments'
 import { totalOfDocuments } from '../documentTotals'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
@@ -107,3 +108,9 @@ export const toPrintedQuotation = ({ teamName, settings }: Team, record: Quotati
   numbers: ['数量', '单价', '金额'],
   foot: { 合计: `￥${formatMoney(record.quoTaxAmt)}`, 备注: record.remark },
 })
+
+/** Deletes these quotations of the team, with their comments and likes. */
+export async function removeQuotations(db: Database, teamId: string, quoIds: readonly string[]) {
+  await removeReactions(db, ...quoIds)
+  await db.delete(quotation).where(and(eq(quotation.teamId, teamId), inArray(quotation.quoId, [...quoIds])))
+}

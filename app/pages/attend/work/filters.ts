@@ -1,5 +1,6 @@
 import type { Filter } from '@/app/components/filters/filters'
 
+/** Filters for the list of attendance applications, with nothing chosen. `bukaType` is the type of application. */
 export const blankFilters = { bukaType: '', applierId: '', applierName: '' }
 type OfApplications = Filter<typeof blankFilters>
 

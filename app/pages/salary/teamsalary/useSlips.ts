@@ -45,7 +45,10 @@ export function useSlips(
   }
   const lines = computed(() => readPayLines(sheet(), payColumns()).lines)
   const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
-  /** Ids of the members who get the slips, by row. Two rows with the same name have none until one is left out. */
+  /**
+   * Ids of the members whose names are in the rows; a choice by hand overrides them. If two rows have the same name,
+   * neither has a member until one row is left out.
+   */
   const owners = computed(() => ownersOf(people.value))
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
   const firstOwners = computed(() => ownersOf(lines.value))
@@ -67,7 +70,10 @@ export function useSlips(
     people,
     columns,
     ticked,
-    /** All rows with pay, including those left out. A row stays in its group when a member is chosen for it. */
+    /**
+     * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
+     * the person has left out. Choosing a member doesn't move a row to the other group.
+     */
     groups: computed(() => [
       {
         title: '没有找到唯一的同名成员，请点选或取消勾选',
