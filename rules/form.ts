@@ -152,7 +152,8 @@ function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) 
   )
   return new Map(
     formulas.map((formula) => {
-      // The loop also visits the fields that it adds to `needed`, and so finds those behind several formulas.
+      // A formula may use the results of other formulas. The loop finds their fields, too, because it also visits those
+      // that it adds to `needed`.
       const needed = new Set(named.get(formula))
       for (const field of needed) for (const further of named.get(field) ?? []) needed.add(further)
       return [formula, needed]

@@ -14,8 +14,8 @@ const setting = readSettings()
 console.log(['PUBLIC_URL', 'TIME_ZONE', 'DEMO', 'DEMO_PASSWORD'].map((name) => setting(name, 'missing')).join('|'))`
 
 /**
- * Clones a small repository, as a company would: it has the settings, and the script that moves a company's own ones to
- * settings.local.env.
+ * Clones a small repository, as a company would. The repository has settings.env and the script that moves a company's
+ * changes of it to settings.local.env.
  */
 function openClone() {
   const folder = mkdtempSync(join(tmpdir(), 'dizi-settings-'))

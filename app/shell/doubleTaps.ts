@@ -37,7 +37,7 @@ export function ignoreStrayDoubleTaps() {
     window.addEventListener(type, heedTouch, { capture: true, passive: true })
   }
 
-  // People who have typed know what is on screen: their next tap always counts.
+  // Never ignores the next tap after typing: people who type know what is on screen.
   window.addEventListener('input', () => (last.time = 0), { capture: true })
 }
 

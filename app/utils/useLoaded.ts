@@ -13,8 +13,8 @@ interface Settings {
 }
 
 /**
- * Loads data into `value`, which is undefined until then. Loads again when the page is shown again or pulled down, and
- * when a reactive value changes that `load` reads before its first `await`, such as a filter.
+ * Loads data into `value`, which is undefined until then. Loads again when the page is shown again or pulled down. Also
+ * loads again when a filter changes, or any other reactive value that `load` reads before its first `await`.
  */
 export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
   const teamId = useFrame().page.query.teamId || 'ALL'

@@ -11,8 +11,8 @@ interface Settings {
 
 /**
  * Loads a list page by page as the person scrolls; `paging` says which page to request. The list starts again when a
- * reactive value changes that `load` reads before its first `await`, such as a filter. Returning to the page or pulling
- * it down refreshes the rows shown.
+ * filter changes, or any other reactive value that `load` reads before its first `await`. Returning to the page or
+ * pulling it down refreshes the rows shown.
  */
 export function usePagedList<Reply extends { list: readonly unknown[] }>(
   load: (paging: PageRequest) => Promise<{ obj: Reply }>,

@@ -202,8 +202,8 @@ test('other calls don’t wait until a long document is ready for the printer', 
     expect((await printing).state).toBe('success')
     return longestWait / (performance.now() - start)
   }
-  // Each share is the longest time that another call took, divided by the printing time. Loading the font or other
-  // programs on the machine can raise it, so only the smallest of the three counts.
+  // Longest wait of another call, as a share of the printing time. Only the smallest of three counts, because loading
+  // the font or other programs on the machine may also delay calls.
   const shares = [await shareWaited(), await shareWaited(), await shareWaited()]
   expect(Math.min(...shares)).toBeLessThan(0.5)
 })

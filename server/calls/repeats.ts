@@ -8,9 +8,9 @@ import { isReadingCall } from './storedText'
 
 interface SentForm {
   /**
-   * Id from the app, such as "12-34-56-78/2". The part before the slash stays the same until a reply reaches the app.
-   * The number after it goes up when the form's dialog opens again: the form then counts as changed, even if its
-   * content is the same.
+   * Id that the app sends with the form, such as "12-34-56-78/2". The part before the slash is the same in repeated
+   * requests. The number after the slash goes up when a dialog opens again: the same content may then be meant as a
+   * second record, so the person is asked.
    */
   id: unknown
   sent: Record<string, unknown>

@@ -2,8 +2,8 @@ import { createHmac, timingSafeEqual } from 'node:crypto'
 import { signingSecret } from '../secret'
 
 /**
- * Signs an address: for some minutes, anybody who opens it can read there what `readerId` may read. That is the id of a
- * person, or of a link to a shared file.
+ * Signs an address: for some minutes, anybody who opens it can read there what `readerId` may read. `readerId` is the
+ * id of a person, or of a link to a shared file.
  */
 export function signAddress(path: string, readerId: string, minutes = 10) {
   const { pathname, searchParams } = new URL(`http://localhost${path}`)

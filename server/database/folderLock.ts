@@ -21,7 +21,7 @@ import { join } from 'node:path'
 export async function lockFolder(folder: string) {
   const sockets = join(realpathSync(folder), 'running')
   mkdirSync(sockets, { recursive: true })
-  // Throws an error with the folder's own path. An error from `listen` below would only name the symbolic link.
+  // Throws if the folder isn't writable. An error from `listen` below would name the symbolic link, not the folder.
   accessSync(sockets, constants.W_OK)
   const own = randomName()
   const lock = createServer((connection) => connection.end())
@@ -30,8 +30,7 @@ export async function lockFolder(folder: string) {
     rmSync(join(sockets, own), { force: true })
   }
 
-  // A socket's path is limited to some hundred characters. The data folder's can be longer, so a short symbolic link
-  // leads there.
+  // A socket's path may have only about 100 characters: reach the data folder through a short symbolic link.
   const shortcut = join(tmpdir(), `dizi-${randomName()}`)
   symlinkSync(sockets, shortcut)
   try {

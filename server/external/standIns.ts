@@ -39,13 +39,13 @@ interface SentMessage {
   kind: string
   to: string
   text: string
-  /** Address at which the printed document opens. */
+  /** For printed notes: the address that shows the printed document. */
   address?: string
 }
 /** What would have been sent, the newest first. */
 export const sentMessages: SentMessage[] = []
 
-/** Adds a message to `sentMessages` instead of sending it. `address` is the page that the message opens. */
+/** Adds a message to `sentMessages` instead of sending it. `address` shows the document of a printed note. */
 export function simulateSending(kind: string, to: string, text: string, address?: string) {
   sentMessages.unshift({ at: new Date(), kind, to, text, address })
   sentMessages.length = Math.min(sentMessages.length, 200)

@@ -213,11 +213,11 @@ test('ledgers, expense reports and the tree of ratios agree with the vouchers', 
   expect(levels.slice(0, 3).flatMap((level) => level.map(({ value }) => value))).toEqual([
     '2.14%', // Return on equity: 3275.77/153275.77
     '1.72%', // Return on assets: 3275.77/189974.50
-    '1.24', // Assets by equity: 189974.50/153275.77
-    '6.55%', // Profit by sales: 3275.77/50000
-    '0.26', // Sales by assets: 50000/189974.50
-    '1', // The row "常数": assets by equity = 1/(1 − debts by assets)
-    '19.32%', // Debts by assets: 36698.73/189974.50
+    '1.24', // Assets / equity: 189974.50/153275.77
+    '6.55%', // Profit / sales: 3275.77/50000
+    '0.26', // Sales / assets: 50000/189974.50
+    '1', // The row "常数": assets / equity = 1 / (1 − debts / assets)
+    '19.32%', // Debts / assets: 36698.73/189974.50
   ])
 })
 

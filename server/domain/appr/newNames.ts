@@ -44,7 +44,8 @@ export async function findRenamedOptions(
     const options = new Set([
       ...(await heldByApplications(db, form, names, list.renamings)),
       ...heldByRules(ruleList, list.fieldId),
-      // An option that was renamed before counts as used, too: applications may still contain its first name.
+      // Includes options that were renamed before: if "甜" became "甜口", applications that still contain "甜" must also
+      // follow when "甜口" gets another name.
       ...newNamesIn(renamedBefore, list.fieldId),
     ])
     held.push({ ...list, renamings: list.renamings.filter(([name]) => options.has(name)) })

@@ -258,7 +258,10 @@ export async function createRecord(db: Database, team: Team, kind: RecordKind, f
   return saved<Outcome>(created!)
 }
 
-/** Saves changes of a lead or customer. Like `createRecord`, it may return a question instead. */
+/**
+ * Saves changes of a lead or customer. Like `createRecord`, returns a question instead if another one has the same
+ * number, name or phone.
+ */
 export async function updateRecord(db: Database, team: Team, record: CrmRecord, form: Form) {
   const kind = recordKindOf(record)
   const changed = Object.fromEntries(

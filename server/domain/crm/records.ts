@@ -266,7 +266,7 @@ export function isAround({ gpsJd, gpsWd, metres }: { gpsJd: number; gpsWd: numbe
   )
 }
 
-/** Sorts leads and customers. By last follow-up, records without any count as the oldest. */
+/** Order of leads and customers. When sorted by last follow-up, records without a follow-up count as the oldest. */
 const sorted = (sort: string, order: string) => {
   const towards = order === 'asc' ? asc : desc
   if (sort !== 'lastActDate') return [towards(crmRecord.createDate), towards(crmRecord.cusId)]

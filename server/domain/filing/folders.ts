@@ -39,8 +39,8 @@ export const isRootWithRight = (right: CabinetRight, { team, member }: Membershi
   and(eq(cabinetRoot.teamId, team.teamId), grants(right, member.userId, isSupervisor({ team, member })))!
 
 /**
- * Finds who is notified of an upload: the root's owner or all who may open the file, but never the uploader. Also
- * returns the root's name for the notice.
+ * Finds whom to notify of an upload. Each root (top folder) has a setting for this: its owner, all who may open the
+ * file, or nobody. The uploader is left out. Also returns the root's name for the notice.
  */
 export async function uploadNoticeRecipients(db: Database, { team, member }: Membership, rootId: string) {
   const { userId, role, teamId } = teamMember
@@ -114,7 +114,7 @@ export const rootManager = guardOf('rootId', 'manager of the root', roots, async
 
 interface FolderLocation {
   rootId: string
-  /** The same as `rootId` for the top level of the root. */
+  /** Equals `rootId` if the location is the root (top folder) itself. */
   folderId: string
 }
 

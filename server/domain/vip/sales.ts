@@ -119,8 +119,8 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
 }
 
 /**
- * If the cash received for a sale is corrected, corrects its latest repayments, too. Otherwise, a repayment that was
- * entered by mistake would still count among the payments of the day on which it was entered.
+ * Corrects the latest repayments of a sale when its `recAmt`, which includes them, is corrected. Otherwise, a mistaken
+ * repayment would still count as money received on the day when it was entered.
  */
 async function correctRepayments(db: Database, saleId: string, correction: Money) {
   const isOfSale = eq(repayment.saleId, saleId)
