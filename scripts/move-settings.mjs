@@ -16,7 +16,7 @@ const shippedLines = new Set(git('show', `${shipped}:./settings.env`).split('\n'
  */
 const formerComments = new Set(git('log', '--format=', '-p', shipped, '--', './settings.env').match(/(?<=^-)#.*/gm))
 const ownLines = readFileSync('settings.env', 'utf8')
-  // Removes the text from before both changes, which conflicts contain in Git's style "diff3". Its lines would take
+  // In Git's style "diff3", a conflict also contains the original lines, after "|||||||". Removes them: they could take
   // precedence over the company's.
   .replace(/^\|{7}.*?^(?=={7})/gms, '')
   .split(/\r?\n/)
@@ -28,7 +28,7 @@ if (ownLines.length) {
   const text = [...ownLines, isNew ? '' : readFileSync(ownSettingsFile, 'utf8')].join('\n')
   const { mode, uid, gid } = statSync('settings.env')
   writeFileSync(ownSettingsFile, text, { mode })
-  // The server's user needs the same access to the new file.
+  // Gives the new file the owner of settings.env: if root owned it, the server might be unable to read it.
   if (isNew) chownSync(ownSettingsFile, uid, gid)
 }
 git('checkout', shipped, '--', './settings.env')

@@ -20,7 +20,7 @@ const globals = [platformObjects, platformObjects.Window].flatMap(lackingIn).map
 const { Document: document, Navigator: navigator, Crypto: crypto, Screen: screen } = platformObjects
 const propertiesOfGlobals = [
   ...Object.entries(platformObjects).flatMap(([object, subject]) =>
-    // Lists all functions of built-in objects such as `Promise`: the compatibility data doesn't say which are static.
+    // Includes all functions of built-ins such as `Promise`: the compatibility data doesn't say which are static.
     lackingIn(subject).flatMap(({ name, isStatic }) =>
       isStatic || object in builtins ? { object, property: name } : [],
     ),

@@ -6,8 +6,9 @@ import { parseEnv } from 'node:util'
 export const ownSettingsFile = 'settings.local.env'
 
 /**
- * Reads the settings once, and returns a function that looks one up. The environment wins over the company's own file,
- * and that over settings.env. An empty value wins, too: otherwise, nobody could clear what settings.env fills in.
+ * Reads the settings once, and returns a function that looks one up. Environment variables take precedence over the
+ * company's own file, and this file over settings.env. Even an empty value takes precedence, so that a company can
+ * clear a default.
  */
 export function readSettings() {
   const files = existsSync(ownSettingsFile) ? ['settings.env', ownSettingsFile] : ['settings.env']

@@ -9,8 +9,8 @@ import { toRaw } from 'vue'
 import type { StackedPage } from '../shell/stack'
 
 /**
- * Tells from which state of the database some data of a page was read, and whether that counts when the page sends a
- * request.
+ * Describes data that a page has loaded: from which state of the database it was read, and whether the page's requests
+ * send this state.
  */
 export interface SeenState {
   /**
@@ -18,7 +18,7 @@ export interface SeenState {
    * on hadn't begun yet, and 750 and 753 were still open.
    */
   asOf?: string
-  /** Set for the page's form: only its state counts, whatever else the page has loaded. */
+  /** Set for the record in the page's form: requests then send its state, whatever else the page has loaded. */
   isForm?: true
   /** Set for context, such as the team or a list of fields: its state counts only if the page shows nothing else. */
   isAround?: boolean
@@ -69,8 +69,9 @@ export async function loadWithState<Reply>(load: () => Promise<Reply>) {
 export const withOwnTransactions = (databaseState: string) => `${databaseState}:${ownChanges.join()}`
 
 /**
- * State to send with the next request: that of the page's form, else the oldest that the page shows, else that of the
- * page below. `toRaw`: a reactive read would repeat the page's requests after each reply.
+ * Returns the state of the database to send with the next request: that of the page's form, else the oldest among the
+ * data on the page, else that of the page below. Reads `pages` without reactivity (`toRaw`): otherwise, each reply
+ * would make the page repeat its requests.
  */
 export function stateShownBy(pages: readonly StackedPage[]): string | undefined {
   pages = toRaw(pages)

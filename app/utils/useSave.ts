@@ -17,7 +17,10 @@ export interface SaveSettings<Reply> {
   busyText?: string
   /** Id or date of what is being saved, if the same form or dialog can save several records or days; see formIds.ts. */
   about?: () => string
-  /** For dialogs: whether the dialog is open. See `reopen` in formIds.ts. */
+  /**
+   * For dialogs: whether the dialog is open. If it opens again after a lost reply, the person is asked whether they are
+   * repeating that attempt.
+   */
   isOpen?: Ref<boolean>
   /** Returns the part of the reply that the page below gets as the result; by default, nothing. */
   handBack?: (reply: Reply) => unknown

@@ -134,7 +134,7 @@ export const amount = (label: string) =>
     readNumber(label, parseMoney, '1234.50', [maxMoneyWholeDigits, 2]),
   )
 
-/** An amount that is never below zero; an empty field counts as none. */
+/** An amount that is never below zero. An empty field counts as 0. */
 export const amountOrZero = (label: string) =>
   v.optional(
     v.pipe(

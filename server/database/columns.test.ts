@@ -40,8 +40,8 @@ test('pictures on this server still open after it has moved, and others keep the
     expect(obj.detail).toBe(detailAt(server))
     expect((await lin('/center/my/getInfo')).obj.smallAvatarUrl).toBe(`${avatarAt(server)}@!wh200`)
     expect((await sun('/center/my/getInfo')).obj.avatarUrl).toBe(fromWeChat)
-    // The edit form sends back full addresses with this server's name. After the next move, they must have the new
-    // name.
+    // Save the notice as the edit form does, with this server's name in its addresses. In the next round, the server
+    // has another name, which the addresses must then contain.
     expect((await lin('/notice/notice/update', { ...obj, noticeId })).state).toBe('success')
   }
 })

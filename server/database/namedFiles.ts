@@ -50,7 +50,7 @@ const functions = [
     where file_id = file and team_id = team;
   end $$`,
 
-  // First leaves out rows without anything like a file's id: the settings of `change_times_named` take time to apply.
+  // Skips rows without anything like a file's id: applying the `enable_…` settings of `change_times_named` takes time.
   `create or replace function count_file_names() returns trigger language plpgsql as $$ begin
     if concat(old::text, ' ', new::text) ~ '[0-9a-f]{32}' then
       perform change_times_named(coalesce(new.team_id, old.team_id), old::text, new::text);

@@ -51,9 +51,9 @@ export async function createOutdatedTriggers(db: Database) {
 }
 
 /**
- * `xmin` is only the lower half of the id of the transaction that wrote a row; `writer` is the whole id. Changes by
- * other triggers, such as to totals, aren't checked. The lists of ids in the caller's state are searched as text,
- * because splitting them for each row would be much slower.
+ * `writer` is the id of the transaction that last wrote the row. The row stores only the lower half of this id, as
+ * `xmin`. Changes by other triggers, such as to totals, aren't checked. `strpos` searches the lists of ids in the
+ * caller's state as text, because splitting them for each row would be much slower.
  */
 const refuseOutdated = `
   create or replace function refuse_outdated() returns trigger language plpgsql as $$

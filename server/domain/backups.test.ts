@@ -56,7 +56,7 @@ test('other calls are answered while backups are written one at a time, and only
     expect(after.length).toBeLessThan(2)
     if (after.length && after[0] === before[0]) answered++
   }
-  // A single call might have been answered before the first table was read.
+  // A single call might have been answered before the backup began to read the tables.
   expect(answered).toBeGreaterThan(1)
   expect(await Promise.all(backups)).toEqual(['success', 'success'])
   expect(readdirSync(folder).length).toBe(30)

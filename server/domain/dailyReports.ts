@@ -53,7 +53,7 @@ export async function sendDailyReports(db: Database, at = now()) {
   }
 }
 
-/** Date of the last evening that had begun at this time. Evenings begin at 20:00. */
+/** Date of the latest evening up to `time`. Evenings begin at 20:00: for "2024-03-07 19:59", it is "2024-03-06". */
 const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? previousDay(time) : time.slice(0, 10))
 
 async function sendReport(db: Database, team: Team, reader: Reader, until: string) {

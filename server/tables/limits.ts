@@ -16,8 +16,8 @@ export const usedAllowance = pgTable(
 /** Counts wrong passwords: after a few, people have to wait until `nextAt`. A correct password deletes the row. */
 export const passwordTries = pgTable('password_tries', {
   /**
-   * What the attempts are counted for: "share link 12", or the network address of people who sign in ("password
-   * 1.2.3.4").
+   * Where passwords are tried: "share link 12", or "password 1.2.3.4" for sign-ins from this network address. Each has
+   * its own count.
    */
   target: text().primaryKey(),
   tries: integer().notNull().default(1),

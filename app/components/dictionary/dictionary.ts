@@ -80,7 +80,7 @@ export const detailOf = ({ detail }: DictionaryDescription, entry: Entry) =>
 
 interface Wanted {
   teamId: string
-  /** Part of the list, if it has several. */
+  /** Part of the list, such as "in" for types of income; see `parts`. */
   part?: string
   /** Field values by which to search. */
   like?: Entry
@@ -156,7 +156,10 @@ export function useDictionary(dictionary: DictionaryDescription) {
   }
 }
 
-/** Key for storing the last choice. Each part of a list has its own: "inTypeId", "outTypeId". */
+/**
+ * Key under which the device stores a field of the entry that was chosen last. If the list has parts, each has its own
+ * key: "inTypeId", "outTypeId".
+ */
 const keyOf = (word: string, part = '') => (part ? part + word[0]!.toUpperCase() + word.slice(1) : word)
 
 /** Returns the fields that a record copies from an entry, or empty ones without an entry. */

@@ -24,7 +24,7 @@ export type Filter<V extends FilterValues> =
   | { kind: 'date'; title: string; name: Name<V> }
   /** The value is "Y" while the switch is on. `chip` is the text that `FilterDrawer` then shows above the list. */
   | { kind: 'switch'; title: string; name: Name<V>; chip: string }
-  /** Sets `selName`, `startDate` and `endDate`. */
+  /** A period of days: sets the values `selName`, `startDate` and `endDate` (see `Period`). */
   | { kind: 'period'; title?: string }
   /** Sets two values to a first and a last month: "2024-03". */
   | { kind: 'months'; title: string; start: Name<V>; end: Name<V> }

@@ -1,2 +1,2 @@
-/** Some products use this name for the endpoints of reply.ts. */
+/** Second name for the endpoints of reply.ts, which some products use. */
 export { create, delete } from './reply'

@@ -52,7 +52,7 @@ test('no reply to others depends on who gave an anonymous flower', async () => {
   expect(before.giver).toMatchObject({ senderId: zhou.userId })
   expect((await zhou('/star/team/getMemberInfo', { teamId, userId: zhou.userId })).sendStarQty).toBe(1)
 
-  // Even if the administrator had given the flower, others would get the same replies.
+  // Make the administrator the giver: if this changed the replies to others, they could find out who gave the flower.
   await testServer.db.update(flower).set({ senderId: lin.userId }).where(eq(flower.starId, starId))
   expect((await heard()).others).toEqual(before.others)
 })

@@ -96,8 +96,9 @@ export async function saveFields(
   kind: RecordKind,
   { shown, required, definitions, loaded, nameAnswers }: FieldChoice,
 ) {
-  // A field that a colleague has removed stays removed, even if the page still sends it. Exception: if `loaded` lacks
-  // the field, the page was reloaded after the removal, and the person has kept their own changes to the field.
+  // If a colleague has removed a field that this page had `loaded`, the field stays removed, even if the page still
+  // sends it. If the page sends a field that it hadn't `loaded`, the field is restored: the page was reloaded after the
+  // removal, and the person has kept their own changes to the field.
   const isUnknown = ({ fieldId }: { fieldId?: string }) => !!fieldId && !!loaded && !loaded.includes(fieldId)
   const wantedBack = definitions.filter(isUnknown).map(({ fieldId }) => fieldId!)
   const isThere = or(eq(crmField.ifValue, 'Y'), inArray(crmField.fieldId, wantedBack))

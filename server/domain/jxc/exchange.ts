@@ -25,7 +25,7 @@ export const listOf = <Entry extends v.GenericSchema>(label: string, entry: Entr
 
 const customerNamed = {
   cusNo: fields.requiredText('客户编号', 50),
-  /** Required if no customer has this number yet: a new one is added then. */
+  /** Required if `cusNo` is new: a customer with this name is then added. */
   cusName: fields.text('客户名称', 100),
 }
 

@@ -3,7 +3,7 @@ import { clocksTwiceADay, type SlotCode, type ApplicationSpan, type WorkingHours
 
 type Team = ReturnType<typeof useTeam>
 
-/** The clock times at which an application can begin or end: their codes by name. */
+/** Codes of the clock times at which an application can begin or end, with their names as keys. */
 export const slotCodesByName = (team: Team): Readonly<Record<string, SlotCode>> =>
   clocksTwiceADay(team.team as WorkingHours)
     ? { 上午: 'am', 下午: 'pm' }
