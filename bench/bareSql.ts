@@ -7,8 +7,8 @@ import { measureAndPrint } from './progress'
 const [rounds, milliseconds, documents] = isTrial ? [1, 0, 100] : [5, 600, 100_000]
 
 /**
- * Measures how many requests per second the server answers, and how often their SQL alone could run in that time. Only
- * covers calls whose name contains `namePart`.
+ * Compares how many requests the server answers per second with how many it could answer if it only ran their SQL.
+ * Covers only calls whose name contains `namePart`.
  */
 export async function compareWithBareSql(namePart: string) {
   console.log('Writing what a company has after three years…')

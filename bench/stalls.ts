@@ -140,7 +140,7 @@ async function isReader(db: Database, one: FoundEndpoint) {
 class Results {
   private rows: { call: string; 'ms waited': number; MB: number; body: string; reply: string }[] = []
 
-  /** Calls an endpoint with one body after the other, and keeps the result of the one that made others wait longest. */
+  /** Calls an endpoint with each body, and keeps the result of the body that made other people wait longest. */
   async add(
     one: Measured,
     bodies: Iterable<{ body: object; what: string }>,

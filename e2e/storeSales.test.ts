@@ -104,7 +104,7 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await fillPopup('还款金额', '216.20')
   await page.goBack()
   await lin.shown('陈小美').waitFor({ state: 'detached' })
-  // 陈小美 owes nothing any more.
+  // 陈小美 has paid everything: the list of unpaid sales no longer has her.
   await tap('待付款')
   await lin.hasLoaded()
   expect(await lin.shown('陈小美').count()).toBe(0)

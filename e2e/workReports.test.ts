@@ -54,7 +54,7 @@ test('a report survives a lost connection and a restart, and only its recipients
   expect(await top(accountant).locator('.files img').count()).toBe(1)
 
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
-  // Browsers offer no clipboard to pages without https.
+  // Removes the clipboard, which browsers offer only to pages with https.
   await accountant.page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
   await today(accountant).getByLabel('点赞和评论').click()
   await accountant.tap('全文复制')
@@ -114,7 +114,7 @@ test('a table of 500 colleagues renders only visible rows, and its columns don�
     reply.obj.list = Array.from({ length: 500 }, (_, index) => ({
       姓名: `同事${index + 1}`,
       合计: '1',
-      // The widest value of this column is in a row far below, which isn't rendered at first.
+      // The widest value is far below and not rendered at first. The column must have room for it from the start.
       1: index === 400 ? '1234567890' : '1',
     }))
     await route.fulfill({ response, json: reply })

@@ -150,7 +150,10 @@ export interface ClockingRecord {
   status: string
   /** When the member clocked in or out; empty if they didn't. */
   time: string
-  /** Minutes after midnight at which the member clocked in or out; else the required time, or 1440 without one. */
+  /**
+   * When `status` was certain, in minutes after midnight: as soon as the member clocked in or out or, if they didn't,
+   * at the required time. 1440 (the end of the day) if no time is required.
+   */
   settledAt: number
   /** How many minutes late or early. */
   diff: number

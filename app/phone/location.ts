@@ -101,7 +101,8 @@ export async function locate(): Promise<Position | undefined> {
   const position = await whileBusy('定位中...', findPosition).catch(() => undefined)
   if (position) return position
   await tell('定位失败,请检查是否有授权,以及是否允许GPS定位')
-  // If the browser already permits positioning, its settings can't help: `locate` would call itself forever.
+  // If the browser already permits positioning, its settings can't help. Without this line, `locate` would call itself
+  // forever.
   if (!isPhoneApp && (await mayLocate())) return undefined
   if (await openLocationSettings()) return locate()
   toast('未授权,不能使用GPS定位')

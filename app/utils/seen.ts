@@ -46,7 +46,7 @@ export function trackReply({ asOf, wrote }: { asOf?: string; wrote?: string }) {
   if (ownChanges.length > 100) ownChanges.shift()
 }
 
-/** Newest state of the database that a reply has named; undefined before the first reply. */
+/** The newest `asOf` of all replies so far; undefined before the first reply. */
 export const newestState = () => newest
 
 /**
@@ -65,7 +65,10 @@ export async function loadWithState<Reply>(load: () => Promise<Reply>) {
   }
 }
 
-/** Adds the ids of the person's own changes to a state: the server must not refuse a request because of them. */
+/**
+ * Appends the ids of the person's own changes to an `asOf`: "750:755:750,753" becomes "750:755:750,753:760". Otherwise
+ * the server would take these changes for somebody else's, and refuse the request.
+ */
 export const withOwnTransactions = (databaseState: string) => `${databaseState}:${ownChanges.join()}`
 
 /**

@@ -52,7 +52,7 @@ test('all visitors of a public demo at the same IP address share one small allow
   expect((await upload(here)).state).toBe('success')
   expect((await upload(here)).state).toBe('success')
 
-  // Signing in works even if the allowance is used up.
+  // With PUBLIC_URL, the daily limits apply again. Signing in works even if they are used up.
   settings.publicUrl = publicUrl
   expect((await callFrom(here, '/center/login/loginByDemo', {})).state).toBe('success')
 })

@@ -66,8 +66,8 @@ const keptTotals = [
     keys: ['file_id'],
     sums: ['times_named'],
     counted: fileUseCounts,
-    // If the count was wrongly 0, the file got a `dropped_at` and is no longer served: clear it. `total.times_named`
-    // still has the value from before this update.
+    // Files that no record uses have a `dropped_at` and aren't served. If `times_named` was wrongly 0, this clears
+    // `dropped_at`. `total.times_named` still has the value from before this update.
     follows: sql`, dropped_at = case when total.times_named > 0 then total.dropped_at end`,
   },
 ]

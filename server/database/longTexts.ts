@@ -5,8 +5,8 @@ import type { Database } from './handle'
 
 const rowsAtOnce = 20_000
 /**
- * Time limits of the queries in milliseconds. The first is long enough for most searches. Further ones are shorter, so
- * that other calls needn't wait long for their turn.
+ * Time limits, in milliseconds, for the first query of a search and for each further one. Most searches need only the
+ * first. Further ones are shorter, so that other calls needn't wait long for their turn.
  */
 const [atFirst, later] = [80, 20]
 

@@ -16,8 +16,7 @@ import { syncTriggers } from './triggers'
 
 /**
  * Error code of the trigger that refuses to change a row if others have written it since the caller loaded it; see
- * server/README.md, "Optimistic locking". The caller's state, such as "750:755:750,753:760", consists of transaction
- * ids: the oldest open one, the next new one, all open ones, and the caller's own later ones.
+ * server/README.md, "Optimistic locking".
  */
 export const outdatedCode = 'DZ001'
 
@@ -51,6 +50,9 @@ export async function createOutdatedTriggers(db: Database) {
 }
 
 /**
+ * `dizi.as_of` is the state of the database that the caller has seen. "750:755:750,753:760": transactions from 755 on
+ * hadn't begun yet, 750 and 753 were still open, and 760 is the caller's own.
+ *
  * `writer` is the id of the transaction that last wrote the row. The row stores only the lower half of this id, as
  * `xmin`. Changes by other triggers, such as to totals, aren't checked. `strpos` searches the lists of ids in the
  * caller's state as text, because splitting them for each row would be much slower.

@@ -47,7 +47,7 @@ test('other calls are answered while backups are written one at a time, and only
     underWay--
     return state
   })
-  /** Number of calls that didn't have to wait for a backup: the same one was being written before and after. */
+  /** Number of calls answered while a backup was being written: the same unfinished file was there before and after. */
   let answered = 0
   while (underWay) {
     const before = unfinished()

@@ -42,7 +42,7 @@ interface SentMessage {
   /** For printed notes: the address that shows the printed document. */
   address?: string
 }
-/** What would have been sent, the newest first. */
+/** The latest 200 messages that would have been sent, the newest first. */
 export const sentMessages: SentMessage[] = []
 
 /** Adds a message to `sentMessages` instead of sending it. `address` shows the document of a printed note. */

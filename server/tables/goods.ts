@@ -13,7 +13,7 @@ import {
   yesNo,
 } from '../database/columns'
 
-/** Goods that a team stores, sells or lends. Each product uses only some of the fields. */
+/** Goods that a team stores, sells or lends. Each of the app's products, such as "lend", uses only some fields. */
 export const goods = pgTable(
   'goods',
   {

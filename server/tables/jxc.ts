@@ -54,7 +54,7 @@ export interface QuotationLine {
   qty: string
   /** Without tax. */
   price: string
-  /** With tax, as customers read it. */
+  /** The price including tax, which the quotation shows to the customer. */
   taxPrice: string
   amt: string
   taxAmt: string

@@ -39,7 +39,7 @@ export const workReportItem = pgTable(
     teamId: id().notNull(),
     fieldName: text().notNull(),
     position: integer().notNull(),
-    /** "N" if removed from the template: past reports still need the name. */
+    /** "N" if new reports no longer ask for this number. The row stays: past reports need its name. */
     ifValue: yesNo('Y'),
   },
   (table) => [index('work_report_item_team').on(table.teamId)],

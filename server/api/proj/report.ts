@@ -44,7 +44,7 @@ export const getTaskList = query(anyMember, {}, async ({ db, ...membership }) =>
       and(
         tasksVisibleTo(db, membership),
         eq(projectTask.ownerUserId, membership.member.userId),
-        // Tasks finished before last month count in none of the periods above.
+        // Leaves out tasks finished before last month: none of the numbers above counts them.
         or(isOpen, gte(projectTask.finishedAt, period('上月').startDate)),
       ),
     )

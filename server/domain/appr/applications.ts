@@ -285,8 +285,8 @@ async function applicantOf(db: Database, { applyId, teamId }: Application) {
 }
 
 /**
- * Returns the approvers after values were changed: decided steps and the open one keep theirs, and the others in
- * `asked` follow.
+ * Returns the approvers after values were changed. Decided steps and the open one keep theirs. Then follow the people
+ * whom the form's rules now choose (`asked`), except those who already have one of these steps.
  */
 async function behindOpenStep(db: Database, applyId: string, asked: readonly StepApprover[]) {
   const steps = await stepsOf(db, applyId, '')

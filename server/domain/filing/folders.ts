@@ -192,8 +192,8 @@ export const folderEditor = guardOf('folderId', 'editor of the folder', folders,
 const yesNo = (condition: SQL) => sql<YesNo>`case when ${condition} then 'Y' else 'N' end`
 
 /**
- * A page of the wanted folders and files that the member may see: files only with the right to download, folders also
- * with the right to upload.
+ * A page of the wanted folders and files that the member may see. For files, this takes the right to download; for
+ * folders, the right to upload is enough, too.
  */
 export async function listItems(
   db: Database,

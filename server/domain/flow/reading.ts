@@ -19,7 +19,7 @@ import { team as teams, teamMember } from '../../tables/teams'
 
 /** Condition for the steps of an application's current round. Saving or recalling it starts a new round. */
 export const isInCurrentRound = (docId: string) => and(eq(flowStep.docId, docId), eq(flowStep.ifFormer, 'N'))
-/** A forwarded step and its successor share a position; the forwarded one has the lower id. */
+/** Sorts by id, too: a forwarded step has the same position as the new approver's step, and comes first. */
 export const stepOrder = [asc(flowStep.position), asc(flowStep.stepId)]
 
 const applicant = alias(teamMember, 'applicant')

@@ -88,7 +88,7 @@ test('goods have the same value in every list, also after the price of their ope
   await update({ initQty: 3, inPrice: 6 })
   await note(lin, 'in', '', [wire, 3, '1.3367'])
   await note(lin, 'out', '', [wire, 3])
-  // Six cost 6 + 4.01 = 10.01, so three of them are worth 5.005.
+  // All lists must round 5.005 to 5.01: six pieces cost 6 + 4.01 = 10.01, and three of them are left.
   const wanted = { teamId, keyword: '铁丝' }
   expect((await lin('/stock/prod/getStockListTemp', wanted)).obj).toMatchObject({
     amt: '5.01',

@@ -247,7 +247,8 @@ export async function readSales(
     ...each,
     itemList: each.itemList.map((line) => ({
       ...line,
-      // The same price under a second name, such as "100123_price": goods use it for the price of a customer level.
+      // Goods have a price field for each customer level, such as "100123_price". In a sale's lines, the field for the
+      // customer's level has the price from the sale.
       ...toLevelPriceFields(each.levelId ? [[each.levelId, line.stdPrice]] : []),
     })),
   }))

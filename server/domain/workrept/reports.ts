@@ -95,8 +95,8 @@ export async function withFilesAndReactions<Row extends { recId: string }>(
 }
 
 /**
- * All periods of a month or year, each with the member's report. If there is none, or the caller may not read it, the
- * report is blank.
+ * All periods of a month or year, each with the member's report. A period without one has a blank report. If the caller
+ * may not read a report, it only says "无权查看".
  */
 export async function reportOfEachPeriod(
   db: Database,
