@@ -52,7 +52,7 @@ test('a colleague sees a comment with its mention and picture', async () => {
   await colleague.doubleTap('图片.jpg', () => picture.waitFor())
   const size = () => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])
   await expect.poll(size).toEqual([800, 2400])
-  // The first tap has opened the picture. If the second one counted, it would close the picture after a moment.
+  // The double tap's first tap has opened the picture. If the second wasn't ignored, it would soon close the picture.
   await colleague.page.waitForTimeout(1000)
   expect(await picture.isVisible()).toBe(true)
 })

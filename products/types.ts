@@ -71,7 +71,7 @@ interface MemberSettings {
   seniorMay?: string
   /** Further rows on a member's page, each leading to a page that gets `teamId` and `userId`. */
   rows?: readonly MemberPageRow[]
-  /** A link under the roster, with its full address. */
+  /** A link below the list of members. `address` is the path of a page, such as "/office/forum/info?recId=100254". */
   help?: { text: string; address: string }
   /** Whether the member picker has a box "所有人" that returns "all" instead of every member's id. */
   picksEveryone?: boolean

@@ -165,7 +165,7 @@ function neededByFormulas<Field extends DefinedField>(fields: readonly Field[]) 
 const findCircle = (fields: readonly DefinedField[]) =>
   [...neededByFormulas(fields)].find(([formula, needed]) => needed.has(formula))?.[0]
 
-/** Finds formulas that everybody may read although their result reveals a private number, each with that number. */
+/** Finds public formulas whose result reveals a private number. Returns the names of both fields. */
 export const revealingFormulas = (fields: readonly FormField[]) =>
   [...neededByFormulas(fields)].flatMap(([formula, needed]) => {
     const told = formula.ifPrivate === 'N' && [...needed].find(({ ifPrivate }) => ifPrivate === 'Y')

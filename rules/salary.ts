@@ -138,8 +138,8 @@ interface Title {
 }
 
 /**
- * Removes the title rows from `rows` and returns the titles: those of the first row, and of the rows below that add to
- * it.
+ * Removes the title rows from `rows` and returns the columns' titles. There can be several such rows: "扣款" above "社保"
+ * and "个税", for example.
  */
 function takeTitles(rows: string[][], nameColumn: number) {
   let titles = rows.shift()!.map((text): Title => ({ text, group: '' }))

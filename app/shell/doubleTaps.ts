@@ -23,8 +23,8 @@ export function ignoreStrayDoubleTaps() {
   }
   window.addEventListener('click', heedClick, { capture: true })
 
-  // Vant's picture viewer listens to touch events instead of clicks: keep stray ones from it, too. Scrolling still
-  // works.
+  // Vant's picture viewer reacts to touch events instead of clicks: hide those of an ignored tap from it, too. The
+  // browser still gets them, so people can scroll.
   let isIgnored = false
   const heedTouch = (event: TouchEvent) => {
     if (event.type === 'touchstart') {

@@ -7,7 +7,7 @@ import { getValue, setValue } from './localstore'
 interface Unanswered {
   /** The `formId` of each attempt, by the record or day that was being saved; see `about` in formIds.ts. */
   sentAs: Readonly<Record<string, string>>
-  /** The form's content at each attempt, as JSON. */
+  /** The form's content at each of these attempts to save it, as JSON. */
   tries: readonly string[]
 }
 

@@ -95,7 +95,7 @@ export class Question<Obj> extends Answer<Obj> {}
 export const saved = <Obj = null>(obj: Obj = null as Obj, msg = '保存成功') => new Answer(obj, msg)
 export const deleted = () => new Answer(null, '删除成功')
 
-/** The form of every reply. Pages read `obj`, and show `msg` after saving. */
+/** Structure of every reply. Pages read `obj`, and show `msg` after saving. */
 export type Envelope<Result> = {
   state: 'success'
   msg: string
@@ -155,7 +155,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
     const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, onlySetsValues }
     const write = async (db: Database) => {
-      // After a deadlock the transaction starts again (database/postgres.ts): drop the steps of the failed try.
+      // After a deadlock, this function runs again (database/postgres.ts). Forget the steps of the failed try: notices
+      // would otherwise be sent twice.
       steps.length = 0
       const wrote = await setSeenState(db, asOf)
       const held: SQL[] = []

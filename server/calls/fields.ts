@@ -17,7 +17,7 @@ export const id = v.pipe(
   v.regex(digits, '记录编号不正确'),
 )
 
-/** The id of something that people choose on the form; the message asks for it. */
+/** Id of something that people must choose. The message asks for it if it is missing: "请选择业务员". */
 export const chosenId = (message: string) =>
   v.pipe(
     v.union([v.string(), v.number()], message),

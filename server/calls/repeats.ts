@@ -55,8 +55,8 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
     return answered!.reply as object
   }
   const reply = await work()
-  // Without `wrote`, the reply is a question. The person's answer comes with the same form id and must not count as a
-  // repeat.
+  // A reply without `wrote` only asks the person a question. Forget this call: the app sends the form again with the
+  // answer and the same id, which must not count as a repeat.
   if (reply.wrote) await db.update(answeredForm).set({ reply }).where(isThisForm)
   else await db.delete(answeredForm).where(isThisForm)
   return reply

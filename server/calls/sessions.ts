@@ -27,7 +27,7 @@ export async function openSession(db: Database, userId: string, formerToken = ''
 /** Sessions in a public demo end sooner, because its visitors don't sign out. */
 const demoSessionDays = 1
 
-/** After how many days without use the session of this person ends. */
+/** Number of days without use after which a session expires. */
 const daysOf = (isSamplePerson: boolean) => (isSamplePerson && settings.publicUrl ? demoSessionDays : sessionDays)
 
 const idleDays = sql<number>`extract(epoch from localtimestamp - ${session.seenAt})::float / 86400`

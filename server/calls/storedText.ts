@@ -17,8 +17,8 @@ const allowance = (kind: string) => callerLimiter(kind, most, '您今天保存�
 const useAllowance = {
   text: allowance('text'),
   /**
-   * For calls that show a record. They must work even when `text`, the allowance for all other calls, is used up. Some
-   * also write: opening a notice marks it as read.
+   * For calls that show a record. Some of them also write: opening a notice marks it as read. Because they have an
+   * allowance of their own, people can still read when `text`, the one for all other calls, is used up.
    */
   reading: allowance('reading'),
 }
@@ -70,7 +70,7 @@ export async function writeWithinAllowance<Result>(
   let bytes = 0
   let counted = 0
   const result = await inTransaction(pool, async (db) => {
-    // While this call waited for the database, others sent at the same moment may have used up the allowance.
+    // While this call waited for the database, the caller's other calls may have used up the allowance.
     if (stored.refusal) throw stored.refusal
     bytes = leastStored
     counted = 0

@@ -69,7 +69,7 @@ async function sendReport(db: Database, team: Team, reader: Reader, until: strin
   try {
     await send?.()
   } catch (error) {
-    // Restores the former time, so that the next run sends the report again.
+    // Restores the former `reportedUntil`, so that the next run sends the report again.
     await setReportedUntil(db, until, since)
     throw error
   }

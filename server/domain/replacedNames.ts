@@ -23,7 +23,7 @@ export type NameAnswers = v.InferOutput<typeof nameAnswers>
  * means the same as the old one.
  */
 interface ReplacedNames {
-  /** Name of the list for the question, such as a field's name. */
+  /** Title of the list in the question to the person: a field's name, for example. */
   title: string
   renamings: readonly Renaming[]
 }

@@ -234,7 +234,7 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
     // server.
     content.on('error', () => {})
     outcome = store(db, form, content)
-    // `store` throws if the rest of the upload needn't be read.
+    // If `store` throws, the rest of the upload needn't be read: end it.
     outcome.catch((error) => parts.destroy(error))
   })
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), parts)

@@ -25,8 +25,8 @@ export function useOlderComments<Entry extends Listed>(
     return ask(
       () => load(replyId),
       (found) => {
-        // If `newest` was refreshed meanwhile, the list may start with another comment, and `found` doesn't end just
-        // before it: load again.
+        // Load again if a refresh of `newest` has changed the first comment on the page: adding `found` above it could
+        // leave a gap or repeat comments.
         if (shown.value[0]?.replyId !== replyId) return loadMore()
         older.rows = [...found, ...older.rows]
       },

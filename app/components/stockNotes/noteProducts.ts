@@ -15,7 +15,7 @@ interface NoteProduct {
   searchHint?: string
   /** Number of lines that the list shows of each note. If set, the list also shows the total amount of all notes. */
   linesInList?: number
-  /** Members who can't add notes see the total of all notes, too. */
+  /** The list shows the total amount of all notes even to members who can't add notes. */
   totalsForAll?: true
   showsPrice(team: ReturnType<typeof useTeam>): boolean
   /** Returns the initial price of scanned goods. Without it, there is no button for scanning. */

@@ -113,13 +113,13 @@ test('data items are added up by person, from reports that the caller may read',
   const { list: items } = (await lin('/workrept/dataTemplate/getList', { teamId })).obj
   expect(items).toEqual([{ fieldId: expect.any(String), fieldName: '电话' }, before[0]])
 
-  // Uses a month without reports of the other tests. A report may still hold an item that was removed from the
-  // template.
+  // The second item was removed from the template, but a report may still contain it.
   const entered = [
     { fieldId: items[0].fieldId, value: '1,000.5' },
     { fieldId: before[1].fieldId, value: '7' },
     { fieldId: items[1].fieldId },
   ]
+  // No other test writes reports in this month: they would change the totals below.
   const { obj } = await write(wu, 200, { dataList: entered })
   expect((await wu('/workrept/rept/getInfo', { recId: obj.recId })).obj.dataList).toEqual([
     { fieldId: items[0].fieldId, fieldName: '电话', value: '1000.5' },

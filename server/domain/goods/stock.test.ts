@@ -70,7 +70,7 @@ test('stock reports have the figures that were computed by hand', async () => {
     list: [{ recType: 'in', qty: '1000.5' }, { recType: 'out' }, { recType: 'in' }, { recType: 'init', qty: '10' }],
   })
 
-  // After the first note has been corrected and deleted, its goods are gone from the stock.
+  // The stock changes when a stock-in note is corrected, and again when it is deleted.
   const { inId } = first
   await lin('/stock/stockin/update', { inId, inDate: '2026-03-02', itemList: [{ prodId: sugar, qty: 2, price: 1 }] })
   expect([await stockOf(flour), await stockOf(sugar)]).toEqual(['1004.5', '2'])

@@ -11,7 +11,7 @@ import { customerLevels, customerStatuses, customerTags } from '../dictionaries'
 /** Differences between the pages of leads and customers. In texts, "{cusLabel}" is the team's word for "customer". */
 export interface Kind {
   id: RecordKind
-  /** Path of the pages and endpoints. "/crm/lead" is cast to this type, because its endpoints take the same fields. */
+  /** Path of the pages and endpoints: "/crm/cus" or "/crm/lead". Both take the same fields, so one type serves both. */
   path: '/crm/cus'
   noun: string
   /** Name of the team's setting that switches on the public pool. */

@@ -46,8 +46,8 @@ export function useSlips(
   const lines = computed(() => readPayLines(sheet(), payColumns()).lines)
   const people = computed(() => lines.value.filter(({ cells }) => !isLeftOut(cells)))
   /**
-   * Ids of the members whose names are in the rows; a choice by hand overrides them. If two rows have the same name,
-   * neither has a member until one row is left out.
+   * Member id of each row, found by the name in it; `chosenOwners` takes precedence. Two rows with the same name get no
+   * member until one of them is left out.
    */
   const owners = computed(() => ownersOf(people.value))
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
