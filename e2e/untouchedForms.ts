@@ -33,7 +33,7 @@ const changing = ['lead/edittocus?cusId', 'sd/edit?saleId', 'user/editsuper?user
 
 /** Fields that every save changes, such as who has saved and when. */
 const writtenAnew = /^(asOf|edit(Date|or(Id|Name|AvatarUrl)?)|replyList)$/
-/** Saving goods without opening stock sets this field to their purchase price. */
+/** Ignored in comparisons: saving goods without opening stock sets this field to their purchase price. */
 const openingPrice = 'initPrice'
 const isEmpty = (value: unknown) => value === '' || value === null || (value as { value?: string }).value === ''
 

@@ -81,7 +81,10 @@ function readTables(rows: string[][], nameColumnsOf: NameColumnsOf): List[] {
   return lists
 }
 
-/** Returns the column where a second table begins, if its titles are in the same row as a person of the first table. */
+/**
+ * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
+ * other. Returns the first column of the right table.
+ */
 function findTableBeside(rows: string[][], nameColumnsOf: NameColumnsOf) {
   let above: number[] = []
   for (const row of rows.filter((row) => nameColumnsOf(row).length)) {

@@ -8,7 +8,7 @@ const harmless = new Set([
   // Features that packages only use after checking that the phone has them.
   ...['MathMLElement', 'caretPositionFromPoint', 'connection', 'dispose', 'getBattery', 'getComposedRanges'],
   ...['navigation', 'orientation', 'oscpu', 'permissions', 'share', 'startViewTransition', 'trustedTypes'],
-  // Names that packages also give to functions of their own.
+  // Packages have functions of their own with these names, which the check would report by mistake.
   ...['getHTML', 'parseHTML', 'show', 'union'],
   ...polyfilled.map((name) => name.split('.').at(-1)),
 ])

@@ -57,8 +57,8 @@ const withoutZeros = (value: unknown) =>
   )
 
 /**
- * Merges both people's changes. `disputed` lists the fields that both have changed differently: `joined` has them as in
- * `mine`, `yielding` as in `theirs`.
+ * Merges both people's changes. `disputed` lists the fields that both have changed differently. Of these, `joined` has
+ * the values in `mine`, and `yielding` those in `theirs`.
  */
 export function joinChanges<Fields extends object>(
   { before, mine, theirs }: Versions<Fields>,

@@ -38,7 +38,7 @@ const localHost = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/
  * this alone.
  */
 export const isFromThisMachine = (context: Request) =>
-  // In tests, a request has no connection, because it comes from the same process.
+  // A request without a connection comes from this process itself, for example from a test.
   (!context.env?.incoming || thisMachine.test(peerOf(context))) &&
   localHost.test(context.req.header('host') ?? '') &&
   !['forwarded', 'x-forwarded-for', 'x-real-ip', 'via'].some((header) => context.req.header(header))

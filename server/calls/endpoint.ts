@@ -40,8 +40,9 @@ export interface Call {
    */
   isLocal: boolean
   /**
-   * Only set in a command: updates of the records that its guard has locked, which change nothing. They fail if others
-   * have changed a record since the caller loaded it; see `refuseOrReportOutdated`.
+   * Only set in a command: for the records that its guard has locked, SQL updates that change nothing. If the command
+   * is refused, they show whether others have changed a record since the caller loaded it; see
+   * `refuseOrReportOutdated`.
    */
   held?: SQL[]
 }

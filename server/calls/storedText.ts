@@ -30,7 +30,7 @@ export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(
  * Bytes after which a caller's total in the database is updated. Updating it with every call would slow them all down.
  */
 const countedAtOnce = 200_000
-/** Bytes that are added for each call, for example for indexes. */
+/** Bytes that each call counts besides its values: even the smallest row takes space, also in indexes. */
 const leastStored = 1000
 
 interface Stored {

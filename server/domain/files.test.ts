@@ -140,7 +140,7 @@ test('an upload that breaks off leaves nothing behind', async () => {
   expect(readdirSync(join(settings.dataFolder, 'files'), { recursive: true }).join()).not.toContain(obj.fileId)
 })
 
-// An unhandled error would end the server. Here, it fails the test run.
+// Needs no `expect` for a crash: an unhandled error, which would end the server, fails the whole test run.
 test.each(['/files', '/center/login/getWays'])(
   'a form sent to %s that breaks off in the middle of its file does not crash the server',
   async (path) => {

@@ -269,7 +269,7 @@ async function store(db: Database, form: Record<string, string>, content: Readab
       .where(eq(storedFile.fileId, fileId))
     return 200
   } catch (error) {
-    // The file is gone, because a later try of the same upload has deleted it.
+    // A later try of the same upload has deleted this one's file: the rest needn't be read.
     if ((error as NodeJS.ErrnoException).code === 'ENOENT') throw error
     if (content.errored) throw error
     logFailure('an uploaded file could not be stored', error)

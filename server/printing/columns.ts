@@ -12,8 +12,8 @@ const smallestScale = 0.8
 /** Space around the text of a table's cell, as a multiple of the text size. */
 export const cellPadding = 0.4
 /**
- * The width that a column gets at least, unless its content is narrower. Numbers must fit into one line: the longest
- * has 20 digits and signs.
+ * Least width of a column, unless its content is narrower. Titles and texts may wrap, but numbers must fit into one
+ * line: the longest has 20 digits and signs, each 0.6 wide.
  */
 const unbroken = { title: 4, text: 5, number: 12 }
 

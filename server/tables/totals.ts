@@ -45,7 +45,7 @@ export const acctTotal = pgTable(
     teamId: id().notNull(),
     period: text().notNull(),
     acId: text().notNull(),
-    /** "carry" for the part from vouchers that carry profit and loss forward. */
+    /** "carry" in the row that sums up vouchers that carry profit and loss forward, "" in the row for all others. */
     flag: text().notNull(),
     debit: moneyTotal().notNull().default('0'),
     credit: moneyTotal().notNull().default('0'),

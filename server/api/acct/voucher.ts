@@ -102,8 +102,8 @@ export const getList = query(anyMember, { ...filters, ...fields.paging }, async 
       : undefined,
   )
   const newestFirst = [desc(acctVoucher.period), desc(acctVoucher.vNo)]
-  // Finds the vouchers before joining their lines: otherwise the search would run again for each line. Every voucher
-  // has lines, so `page * rows` vouchers are enough.
+  // Finds the vouchers before joining their lines: otherwise the search would run again for each line. `rows` is the
+  // number of lines on a page. Each voucher has at least one, so the newest `page * rows` vouchers are enough.
   const newest = db
     .select({ vId: acctVoucher.vId })
     .from(acctVoucher)

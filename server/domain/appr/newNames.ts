@@ -17,9 +17,9 @@ interface Design<Field> {
 }
 
 /**
- * Returns the renamed options of a form whose old names its rules or unfinished applications still contain. If the
- * person who edits the form hasn't said yet whether an option was renamed or replaced by another one, returns that
- * question.
+ * Finds the options that an edit of the form renames, and whose old names are still in its rules or in unfinished
+ * applications. Returns a question instead if the person hasn't said yet whether such an option was renamed or replaced
+ * by another one.
  */
 export async function findRenamedOptions(
   db: Database,

@@ -80,8 +80,8 @@ interface ActFilters {
 }
 
 /**
- * Condition for the follow-ups that match the filters and that the member may see: all about the customer `cusId` or
- * the opportunity `opptId` if the member sees it, otherwise those by members whose work the member sees.
+ * Condition for the follow-ups that match the filters, and whose author's work the member may see. If the filters name
+ * a customer or opportunity that the member sees, follow-ups by all authors match.
  */
 export const actsMatching = (membership: Membership, asked: ActFilters) =>
   and(

@@ -43,8 +43,8 @@ const alerts = {
 export type AlertKind = keyof typeof alerts
 
 /**
- * Condition for leads and customers whose time limit has expired or soon will: those of one salesperson, or all that
- * the member sees.
+ * Condition for leads and customers that have exceeded a time limit of their status, or soon will: those of one
+ * salesperson, or all that the member sees.
  */
 function dueFor(membership: Membership, kind: AlertKind, salesId?: string): SQL | undefined {
   const { team } = membership

@@ -101,7 +101,8 @@ const mayRetry = (lastTriedAt: SQLWrapper) =>
   sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
 /**
- * Gives up due reminders that are finished, were tried for a whole day, or belong to a team that the person has left.
+ * Makes sure that a due reminder is no longer sent if the person has ticked it off or left the team, or if sending it
+ * has failed for a whole day.
  */
 async function dropReminders(db: Database) {
   const membership = db

@@ -63,7 +63,7 @@ export const mayUseRoot = async (db: Database, membership: Membership, right: Ca
 const requireRight = async (db: Database, membership: Membership, right: CabinetRight, rootId: string) =>
   (await mayUseRoot(db, membership, right, rootId)) || refuseAccess()
 
-/** The id of a root, folder or file. Ids of files contain letters. */
+/** The id of a root (top folder), folder or file. Only ids of files contain letters. */
 const cabinetId = v.pipe(
   v.union([v.string(), v.number()], '记录编号不正确'),
   v.transform(String),

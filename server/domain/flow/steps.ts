@@ -143,7 +143,7 @@ export async function changeApproversAndCopies(
     await requireApprovers(db, docId, isFixed)
     if (!staysOpen) await openNext(db, docId)
   }
-  // Marks the application as changed, so that nobody decides on it from a page that was loaded before.
+  // Even an update without a new value counts as a change: nobody can decide from a page that was loaded before.
   await db.update(flow).set({ docId }).where(eq(flow.docId, docId))
   await addSystemComment(db, membership, docId, '修改了申请')
 }

@@ -65,7 +65,7 @@ export const inventoryCustomerLevels = (db: Database, teamId: string) =>
     .where(eq(inventoryLevel.teamId, teamId))
     .orderBy(asc(inventoryLevel.sort), asc(inventoryLevel.levelId))
 
-/** Removes links to customers of other inventory teams, to which the CRM team may have been bound before. */
+/** Unlinks CRM customers from the customers of inventory teams to which their team was bound earlier. */
 export const unlinkOtherInventories = (db: Database, { teamId }: Team, inventoryTeamId: string) =>
   db
     .update(crmRecord)

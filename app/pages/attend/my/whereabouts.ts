@@ -9,7 +9,7 @@ import { request } from '@/app/utils/request'
 
 const pause = (milliseconds: number) => new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))
 
-/** Finds the network and position from which somebody clocks. If that fails, says why and closes the page. */
+/** Finds the network and position from which somebody clocks in or out. If that fails, says why and closes the page. */
 export function useClockingLocation() {
   const { page } = useFrame()
   const nowhere = { longitude: '', latitude: '', location: '', ssid: '', bssid: '' }

@@ -28,8 +28,8 @@ export function usePoints(team: Team) {
 export type GpsPoint = NonNullable<Team['team']['gpsList']>[number]
 
 /**
- * Returns the points without one of them. If it is the last one, says that it must stay, since nobody could clock any
- * more, and returns undefined.
+ * Returns the clocking points without one of them. The last one must stay, or nobody could clock in any more: in that
+ * case, says so and returns undefined.
  */
 export function withoutPointUnlessLast<Point>(points: readonly Point[], index: number, kind: 'WIFI' | 'GPS') {
   if (points.length > 1) return points.toSpliced(index, 1)
