@@ -110,8 +110,8 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
     const reports = () => notices.filter((text) => text.includes('以来收入1.00元'))
     const database = new pg.Client(postgres.url)
     await database.connect()
-    // The second team's report becomes due only after the first team's has arrived. A duplicate of the first report
-    // would arrive in the meantime, and the check after the loop would find it.
+    // The second team's report becomes due only after the first team's has arrived. This leaves time for a duplicate of
+    // the first report, which the check after the loop would find.
     for (const [index, teamId] of (await teamsOf('cash')).entries()) {
       const record = { teamId, inOut: 'in', amount: '1', recDate: '2020-02-01' }
       const { recId } = (await post('/cash/rec/create', record)).obj

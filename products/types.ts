@@ -39,7 +39,7 @@ export interface Product {
   /** Whether the settings tab can be shared as an introduction of the product. */
   sharesIntroduction?: boolean
   teamSettings: TeamSettings
-  /** Team settings that have no row in `teamSettings`, with their values in a new team. */
+  /** Team settings that aren't changed on the team settings page itself, with their values in a new team. */
   otherSettings?: Readonly<Record<string, string | number>>
   /** The guided tour, page by page; when left out, it leads through the pages that every product has. */
   tour?: readonly TourPage[]

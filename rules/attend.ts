@@ -92,8 +92,8 @@ export function momentInWorkingDay(slots: readonly RequiredClocking[], { day, mi
 }
 
 /**
- * Returns the number (`RequiredClocking.place`) of the clock-in or clock-out at which an application starts or ends.
- * `code` is what requests send, such as "pm". `slotCodeAt` does the reverse.
+ * Returns the `place` (see `RequiredClocking`) of the clock-in or clock-out at which leave or another application
+ * starts or ends. `code` is what requests send for it, such as "pm". `slotCodeAt` does the reverse.
  */
 export function slotPlaceOf(code: SlotCode, edge: 'start' | 'end', hasOnlyTwoSlots: boolean) {
   const place = slotCodes.indexOf(code)

@@ -42,8 +42,8 @@ export const withCurrentOptionNames = (values: Readonly<Record<string, string>>,
   )
 
 /**
- * Finds renamed entries by comparing two versions of a list. If two neighbouring names were replaced by two others,
- * these count as renamed, in order. If the numbers differ, none does.
+ * Finds renamed entries by comparing two versions of a list. If "a, b, c" becomes "a, x, y", b was renamed to x, and c
+ * to y. If it becomes "a, x", nothing counts as renamed: x could stand for either.
  */
 export function findRenamings(former: readonly string[], names: readonly string[]): Renaming[] {
   const cameIn = runsOfOthers(names, former)

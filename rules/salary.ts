@@ -173,7 +173,8 @@ function readBeside(titles: Title[], rows: string[][], nameColumns: number[]): L
   const repeated = again.filter((column) =>
     rows.every((row) => !row[column] || bare(row[column]) === bare(row[first]!)),
   )
-  // Two columns of names without amounts between them belong to one list: one of them may name supervisors.
+  // A second column of names begins another list only if there are amounts between the two. Otherwise it may name the
+  // supervisors of the people in the first column.
   const hasAmounts = (column: number, index: number) =>
     bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
   const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))

@@ -31,8 +31,8 @@ const propertiesOfGlobals = [
 ]
 
 /**
- * Names of features that at least one object on the oldest phones has. The check sees only the name of a method, not
- * its object, so it can't report these.
+ * Names that at least one object on the oldest phones has, such as "close": they have `window.close`, but not
+ * `dialog.close`. The check sees only the name of a method, not its object, so it can't report these.
  */
 const known = new Set(
   Object.values(platformObjects)

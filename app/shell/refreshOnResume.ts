@@ -31,7 +31,7 @@ async function refreshIfDue() {
   // has closed.
   if (getOpenOverlays().length) return
   currentTime.value = now()
-  // A page without data to refresh, such as a blank form, sends no request that would show whether there is a
+  // Refreshing a page without data, such as a blank form, sends no request. It would count as a success even without a
   // connection: wait until another page is on top.
   if (!triesLeft || isRefreshing || !currentPage()?.onShow.length) return
   triesLeft--

@@ -31,8 +31,8 @@ export function useFormDraft<Fields extends object>(name: string) {
     isReady: Object.keys(begun).length > 0,
     ids: sentAs,
     /**
-     * Older versions of the app stored no content for unanswered attempts. `{}` stands for unknown content: every field
-     * then counts as changed since the attempt.
+     * Older versions of the app didn't store what the form contained at an unanswered attempt to save it. `{}` stands
+     * for this unknown content: every field then counts as changed since the attempt.
      */
     tries: tries ?? (wasSent ? ['{}'] : []),
     keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),

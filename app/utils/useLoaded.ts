@@ -5,7 +5,7 @@ import { getValue, setValue } from './localstore'
 interface Settings {
   /**
    * Set for data that must not refresh while the page is open, for example because the person is editing it. Together
-   * with `cachedAs`, the data counts as mere context; see `isAround` in seen.ts.
+   * with `cachedAs`, it marks context such as a list of fields; see `isAround` in seen.ts.
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */

@@ -26,8 +26,8 @@ async function recordRows() {
 }
 
 /**
- * Endpoints and fields whose texts aren't stored. "refused" instead of a field means that the endpoint refuses this
- * test's call.
+ * Texts that needn't be stored, by endpoint and field. "refused" instead of a field means that the endpoint refuses
+ * this test's call, so that its texts can't be checked.
  */
 const exceptions = [
   // Texts that identify goods, permissions, fields or files, and aren't stored as they were sent.

@@ -58,8 +58,8 @@ const functions = [
     return null;
   end $$`,
 
-  // Runs only at the end of the transaction: saving a document deletes its lines, which contain the ids of files, and
-  // inserts them again.
+  // Marks a file as dropped when no row contains its id any more. Runs only at the end of the transaction: saving a
+  // document deletes its lines, which may contain the id, and inserts them again.
   `create or replace function close_file() returns trigger language plpgsql as $$ begin
     update stored_file set dropped_at = localtimestamp where file_id = new.file_id and times_named = 0;
     return null;

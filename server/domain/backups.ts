@@ -31,7 +31,7 @@ export async function listBackups(teamId: string) {
 
 const maxKept = 30
 const rowsAtOnce = 1000
-/** How many whole rows one query reads. `rowsAtOnce` is only for their keys: a whole row can be a megabyte long. */
+/** Limit for queries that read whole rows, which can be a megabyte long. `rowsAtOnce` is for queries of keys only. */
 const fullRowsAtOnce = 50
 
 let latest: Promise<unknown> = Promise.resolve()

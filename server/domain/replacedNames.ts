@@ -31,7 +31,10 @@ interface ReplacedNames {
 const questionOf = ({ title, renamings }: ReplacedNames) =>
   [`“${title}”中，用过的名称有改动：`, ...renamings.map((names) => names.join(' → '))].join('\n')
 
-/** Returns the lists whose names were renamed according to the person's answers, or the questions still open. */
+/**
+ * Returns the lists whose names were renamed, according to the person's `answers`. If answers about some lists are
+ * missing, returns a question about these lists instead.
+ */
 export function renamedListsOrQuestion<List extends ReplacedNames>(lists: readonly List[], answers: NameAnswers) {
   const asked = lists.filter(({ renamings }) => renamings.length)
   const answerTo = (list: List) => answers?.find(({ question }) => question === questionOf(list))

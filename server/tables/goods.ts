@@ -116,7 +116,7 @@ export const stockNote = pgTable(
     remark: text().notNull().default(''),
     /** Sum of the lines, updated by a trigger. */
     amount: moneyTotal().notNull().default('0'),
-    /** Part of the note's link: whoever has the link may open the note. */
+    /** Secret part of the link to this stock note: whoever has the link may open the note. */
     guid: text().notNull(),
     creatorId: id().notNull(),
     createDate: insertTime(),

@@ -3,7 +3,7 @@ import { useRequestState } from '@/app/utils/requestState'
 
 interface Listed {
   replyId: string
-  /** Whether there are comments before this one. */
+  /** Whether the document has comments older than this one. */
   hasOlder: boolean
 }
 

@@ -3,7 +3,10 @@ import { query } from '../../calls/endpoint'
 import { anyoneWithTeamLink } from '../../calls/guards'
 import { account } from '../../tables/people'
 
-/** The caller's name and role in the team. People outside the team fill in forms, too, and get `ifMember` "N". */
+/**
+ * The caller's name and role in the team. People outside the team fill in forms, too. `ifMember` is "N" for those who
+ * have never been members; former members get "Y", but `ifValue` "N".
+ */
 export const getSysInfo = query(anyoneWithTeamLink, {}, async ({ db, userId, member }) => {
   const isMember = member?.ifValue === 'Y'
   const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))

@@ -13,8 +13,8 @@ interface Item {
   /** Leaves out negative balances: a customer's advance payment counts as a debt, not as a negative receivable. */
   isOneSided?: true
   /**
-   * Left out of the total, because another item contains this amount: the book value of fixed assets is their price
-   * minus depreciation.
+   * Shown, but not added to the total, because another item already includes this amount. The price of fixed assets,
+   * for example, is part of their book value.
    */
   isNote?: true
   /** A deduction: its amount is shown without a minus sign. */

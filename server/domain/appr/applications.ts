@@ -81,8 +81,8 @@ const contentOf = ({ subject, mainList, itemList, fileList }: Sent) => {
 }
 
 /**
- * Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved. Unless
- * `isFormVersionKnown`, refuses values for fields that the form no longer has.
+ * Saves what the applicant has filled in. If the form's options were renamed meanwhile, the new names are saved.
+ * `Checks` explains `isFormVersionKnown`.
  */
 export async function saveApplicantContent(
   db: Database,
@@ -133,8 +133,8 @@ async function requireRuledValues(
   const { mainList } = await fieldsOfVersion(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
   for (const field of mainList.filter(isRuled(form))) {
-    // Requires an option even if the field is optional. Only applications that were begun before the field was added
-    // can lack one: in new ones, an option is selected from the start.
+    // Requires an option even if the field is optional. New applications always have one, because it is selected from
+    // the start. Only applications that were begun before the field was added can lack it.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
     const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
     if (problem) refuse(problem, field.fieldId)
@@ -157,9 +157,9 @@ const isRuled =
     ruleList.some((rule) => rule.fieldId === fieldId)
 
 /**
- * Content of a draft or returned application for its applicant to edit, with the current names of options. If the
- * application lacks a field by which the form chooses approvers, the content gets all fields that were added to the
- * form later.
+ * Content of a draft or returned application for its applicant to edit, with the current names of options. Fields that
+ * were added to the form later are left out, unless the form chooses approvers by one of them: the applicant must then
+ * fill it in.
  */
 export async function contentForCurrentForm(db: Database, form: ApprovalForm, application: Application) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))

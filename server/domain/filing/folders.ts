@@ -266,8 +266,8 @@ export const addToLog = (db: Database, { teamId, itemId }: Item, userId: string 
   db.insert(cabinetLog).values({ teamId, fileId: itemId, userId, actType })
 
 /**
- * Condition for the rows of a table that backups contain. It leaves out personal files and everything that refers to
- * them.
+ * Condition for the rows of this table that belong in a team's backup: all but personal files and everything that
+ * refers to them.
  */
 export function isOutsidePersonalFolders(table: PgTable) {
   const personalRoots = sql`(select ${cabinetRoot.rootId} from ${cabinetRoot} where ${cabinetRoot.rootType} = 'personal')`

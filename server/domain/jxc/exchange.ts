@@ -87,8 +87,8 @@ export async function lockInventory(db: Database, teamId: string) {
 }
 
 /**
- * Saves the permissions of members, and adds people who have never been in the team. Former members stay out: only
- * people can let them in again, not other programs.
+ * Saves the permissions that a company's own program sends for the team's members. Adds people who have never been in
+ * the team, but doesn't let former members in again: only people may decide that.
  */
 export async function saveTeamMembers(
   db: Database,

@@ -32,8 +32,8 @@ export const isSenderVisibleTo = (membership: Membership) =>
     : or(eq(flower.ifRealName, 'Y'), eq(flower.senderId, membership.member.userId))!
 
 /**
- * Finds thank-you flowers with their comments and likes, the newest first; without paging, only the newest. If
- * `isWanted` is about the sender, it must include `isSenderVisibleTo`.
+ * Finds thank-you flowers with their comments and likes, the newest first. Without paging, returns only the newest one.
+ * If `isWanted` filters by sender, it must include `isSenderVisibleTo`: otherwise, it would reveal anonymous senders.
  */
 export async function findFlowers(
   db: Database,

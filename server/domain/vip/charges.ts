@@ -123,7 +123,7 @@ export const removeCharge = (db: Database, team: Team, { chargeId, cusId }: Char
 const chargeLines = { table: chargeLine, id: 'chargeId' as const, read: readLines }
 
 /**
- * Prepayments with their lines, or with the first `lines` of each; newest first. Without `rows`, only the latest 20.
+ * Prepayments with their lines, newest first. `rows` limits the prepayments (20 by default), `lines` the lines of each.
  */
 export async function readCharges(
   db: Database,

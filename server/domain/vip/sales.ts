@@ -126,7 +126,7 @@ async function correctRepayments(db: Database, saleId: string, correction: Money
   const isOfSale = eq(repayment.saleId, saleId)
   const latestFirst = await db.select().from(repayment).where(isOfSale).orderBy(desc(repayment.repaymentId))
   for (const { repaymentId, recAmt } of latestFirst) {
-    // A negative correction reduces payments, a positive one reduces refunds.
+    // A negative correction applies only to payments, a positive one only to refunds, whose `recAmt` is negative.
     if (compare(recAmt, '0') !== -compare(correction, '0')) continue
     const isThis = eq(repayment.repaymentId, repaymentId)
     const rest = add(recAmt, correction)

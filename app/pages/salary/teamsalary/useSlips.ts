@@ -14,7 +14,10 @@ export function useSlips(
   payColumns: () => PayColumns,
   members: () => Parameters<typeof findMemberIds>[1],
 ) {
-  /** User ids that were chosen by hand, by the row's key. They stay if another column of names is selected. */
+  /**
+   * Members whom the person chose by hand as recipients of a row's payslip: user ids by the row's key. These choices
+   * stay if another column of names is selected.
+   */
   const chosenOwners = shallowReactive(new Map<string, string>())
   /** Keys of the rows that aren't uploaded. */
   const leftOut = shallowReactive(new Set<string>())
