@@ -48,7 +48,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     const before = current
     ;[current, isScriptMissing] = [bundle, false]
     await page.goto('https://localhost/')
-    // An app that lacks a script can't report that it works: the real updater then restores the previous version.
+    // If a script was missing, restores the previous version, as the real updater does when an app doesn't report that
+    // it works.
     if (isScriptMissing) await restart(before)
   }
 

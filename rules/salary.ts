@@ -210,8 +210,8 @@ function joined(lists: List[]): PaySheet {
     return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
-  // Leaves out empty columns, except one whose title fits net amounts best: without it, a column with other amounts
-  // would be taken for the net amounts.
+  // Leaves out empty columns. Keeps "实发" (net pay) even if it is empty, unless a similar column has amounts: otherwise,
+  // "应发" (gross pay) would be taken for the net pay.
   const amounts = bestOf(amountTitles, all)
   const titles = amounts?.some((title) => filled.includes(title))
     ? filled

@@ -80,7 +80,8 @@ for (const ability of ['Camera', 'FaceID', 'LocationWhenInUse', 'Microphone', 'P
   const reason = new RegExp(`<key>NS${ability}UsageDescription</key>\\s*<string>\\p{Script=Han}.*</string>`, 'u')
   assert.match(facts, reason, `iOS asks for ${ability}`)
 }
-// If you add a permission that people have to grant, let the app explain it before they are asked.
+// Fails if the app requests an Android permission that isn't listed here. `asked` are those that people have to grant:
+// before adding one, make sure that the app explains it first.
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
   .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
   .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])

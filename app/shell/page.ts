@@ -37,7 +37,8 @@ export const hasFailures = ({ retryables }: StackedPage) => [...retryables].some
 /** Repeats everything that has failed to load on the page, so that one tap is enough once the connection is back. */
 export function retryFailed({ retryables }: StackedPage, tapped?: Retryable) {
   const retries = [...retryables].filter(mayRetry).map(({ retry }) => retry)
-  // Several parts may share a request, and `tapped` may be one of them: the `Set` sends each request only once.
+  // Several parts may share one request, and `retries` may already contain that of `tapped`: the `Set` sends each
+  // request only once.
   new Set([...retries, ...(tapped ? [tapped.retry] : [])]).forEach((retry) => retry())
 }
 

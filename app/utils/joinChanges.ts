@@ -99,8 +99,8 @@ const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
   !isSame(mine, before) && !isSame(theirs, before) && !isSameValue(mine, theirs)
 
 /**
- * Reduces the entries of a list to their id and the fields in `parts`: only these count when a group in `together` is
- * compared.
+ * Reduces the entries of a list to their id and the fields in `parts`. Changes of other fields, such as a remark, then
+ * don't conflict with the rest of a group in `together`.
  */
 const whatCounts = (value: unknown, idName: string | undefined, parts: readonly string[]) =>
   idName && Array.isArray(value) ? value.map((entry: Entry) => [idName, ...parts].map((part) => entry[part])) : value

@@ -104,7 +104,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         () => {
           if (content.isChanged() || page.isOutcomeUnknown || isSaving.value) return
           const suggested = dates()
-          // `blank` gets the new dates, too: after loading, it fills the fields that the server leaves out.
+          // Also updates `blank`: its values fill the fields that the reply of `load` leaves out.
           Object.assign(blank, suggested)
           content.suggest(suggested)
         },

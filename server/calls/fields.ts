@@ -6,7 +6,7 @@ import { maxMoneyWholeDigits, parseMoney } from '../../rules/money'
 import { parsePhone, withPlainDigits } from '../../rules/phones'
 import { cleanHtml } from './richText'
 
-/** Types for the `fields` of endpoints. Their messages tell people what they can do. */
+/** Schemas for the `fields` of endpoints. The app shows their messages, which must tell people what to correct. */
 
 const digits = /^\d{1,18}$/
 

@@ -1,6 +1,9 @@
 type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPermit'
 
-/** Part of the refusal of a changed form whose first version was already saved, although the reply was lost. */
+/**
+ * The lost reply to a form that was saved. If the person changes the form and sends it again, the server refuses it and
+ * returns this.
+ */
 export interface EarlierSubmission {
   /** "change": sending the form again overwrites the first try. "creation": the work would be done twice. */
   meaning: 'change' | 'creation'
@@ -25,8 +28,8 @@ export class Refusal extends Error {
       /** The demo account was refused: the person can go on after signing in as themselves. */
       isNotForDemo?: true
       /**
-       * Id of the transaction that saved the form's first version. Without it, the server would take that for somebody
-       * else's change, and refuse the page's next request.
+       * Id of the transaction that saved the form's first version. The page names it in later requests: the server
+       * would otherwise take that version for somebody else's change, and refuse them.
        */
       wrote?: string
       earlier?: EarlierSubmission

@@ -23,7 +23,7 @@ const useAllowance = {
   reading: allowance('reading'),
 }
 
-/** True for calls whose name begins with "get". Some of them also write, for example that a notice was read. */
+/** True for calls that show something: their names begin with "get". */
 export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
 /**

@@ -50,8 +50,8 @@ const applications: readonly SampleApplication[] = [
 ]
 
 /**
- * Adds the times at which people clocked in and out in the last seven weeks. The owner hasn't clocked in today, so that
- * visitors can try it.
+ * Adds the times at which people clocked in and out in the last seven weeks. The demo account hasn't clocked in today,
+ * so that visitors can try it.
  */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const membershipOf = async (who: SamplePersonKey) => (await findTeamAndMember(db, teamId, people[who])) as Membership

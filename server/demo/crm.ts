@@ -297,7 +297,7 @@ const offered = [
   { prodName: '定制庆典蛋糕', stdPrice: '680', remark: '三层，可印公司标志' },
 ]
 
-/** Quantities by index in `offered`. */
+/** Quantities sold: `{ 1: '210' }` means 210 of `offered[1]`. */
 type Sold = Record<number, string>
 
 const deals: [daysAgo: number, who: SamplePersonKey, cusName: string, detail: string, sold: Sold][] = [

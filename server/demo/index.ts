@@ -25,7 +25,7 @@ const sampleRecords: Readonly<Partial<Record<ProductId, AddSampleRecords>>> = Ob
 /** Products that are hidden on the demo account's home at first, to show how hiding works. */
 const hiddenAtFirst = ['salary', 'check', 'lend']
 
-/** Products of the second company, whose teams are still empty, as for every new customer. */
+/** Products that the second company uses. Its teams are as a new customer gets them. */
 const justBegun = ['cash', 'proj'] as const
 
 /** Products in which the accountant has the same role as the supervisor. */

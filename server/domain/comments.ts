@@ -58,7 +58,7 @@ export async function commentsOn(db: Database, docIds: readonly string[], before
       ...written,
       hasOlder,
       fileUrl: fileId && fileAddress(teamId, fileId),
-      // The author's id and name, under each of the names by which the products' pages read them.
+      // Repeats the author's id and name under several names, because each product's pages read different ones.
       replyUserId: userId,
       replyUserName: userName,
       replyerId: userId,

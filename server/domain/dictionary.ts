@@ -36,7 +36,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
       usedIn: PgColumn | readonly PgColumn[]
     }
   | {
-      /** Columns that hold an entry's name, not its id; see keptNames.ts. */
+      /** Columns that hold an entry's name, not its id. Renaming the entry changes them, too. */
       keptIn: readonly PgColumn[]
       /** The columns hold several names, which requests send joined by commas. So a name can't contain a comma. */
       areJoined?: true

@@ -12,7 +12,7 @@ export const attendClock = pgTable(
     place: integer().notNull(),
     /** Minutes after midnight on `recDate`, in the team's time zone; over 1440 on the next date. */
     minute: integer().notNull(),
-    /** Required time by that day's settings, also in minutes after midnight; null without a fixed time. */
+    /** Minutes after midnight at which the member had to clock by that day's settings; null without a fixed time. */
     due: integer(),
     clockedAt: insertTime(),
     pointType: text().notNull(),

@@ -163,7 +163,7 @@ export const stockMove = pgView('stock_move', {
   recType: text().$type<'init' | 'in' | 'out'>().notNull(),
   recId: id(),
   recDate: day().notNull(),
-  /** Id of the partner or, for goods that were sold, of the sale. */
+  /** Id of the supplier or recipient (`partner`) or, for goods that were sold, of the sale. */
   refId: id(),
   qty: quantity().notNull(),
   amount: money().notNull(),

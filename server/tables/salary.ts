@@ -24,7 +24,7 @@ export const payslip = pgTable(
     itemId: primaryId(),
     payId: id().notNull(),
     teamId: id().notNull(),
-    /** Position on the pay sheet. */
+    /** Index of the person's line on the pay sheet. Payslips are listed in this order. */
     position: integer().notNull(),
     /** Member who gets this payslip; null until the name on the sheet is matched to one. */
     userId: id(),

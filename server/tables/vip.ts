@@ -163,7 +163,7 @@ export const saleLine = pgTable(
     /** This line's part of the sale's amount, freight and discount included: reports add these up. */
     saleAmt: money().notNull().default('0'),
     remark: text().notNull().default(''),
-    /** Copied from the sale, where it never changes: the index `sale_line_to_ship` needs it here. */
+    /** "Y" for a line of an order. Copied from the sale, where it never changes, for the index `sale_line_to_ship`. */
     ifSo: yesNo('N'),
     /** Shipment that contains this line. */
     sdId: id(),

@@ -70,8 +70,7 @@ export function useDecision<Decision extends string>(
     try {
       await save()
     } catch (error) {
-      // If the reply was lost, the next tap must repeat this attempt, so it isn't cleared. `whileBusy` refreshes
-      // the page.
+      // If the reply was lost, keeps `first`: the next tap must repeat this attempt.
       if (!(error instanceof HandledError && error.reason === 'network')) {
         storeFirst()
         reload()

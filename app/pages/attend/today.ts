@@ -6,7 +6,10 @@ import { request } from '@/app/utils/request'
 import { today } from '@/rules/dates'
 import { capitalizedInOut, type ClockSlot } from './clocks'
 
-/** Loads one of today's clock times of the signed-in member, with what the team requires for it. */
+/**
+ * Loads one of today's clock-ins or clock-outs of the signed-in member: whether and when it was done, and the time and
+ * place that the team requires.
+ */
 export async function loadTodaysClock(teamId: string, { way, pair }: ClockSlot) {
   const name = `${capitalizedInOut[way]}${pair}` as const
   const { obj } = await request(`/attend/rec/getToday${name}`, { teamId })

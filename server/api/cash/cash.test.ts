@@ -155,8 +155,8 @@ test('a form sent again after a lost reply makes one record', async () => {
   const form = { formId: 'form-1', detail: '只记一次' }
   const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
   expect(second.obj).toEqual(first.obj)
-  // If the person changed the form before sending it again, the server refuses it, so that nobody takes the changes for
-  // saved. `earlier` contains the reply that was lost.
+  // A person may change the form before sending it again. The server then refuses it: they would otherwise think that
+  // the changes were saved. `earlier` contains the reply that was lost.
   expect(await add(operator, { ...form, amount: '99' })).toMatchObject({
     state: 'error',
     earlier: { meaning: 'creation', reply: { obj: first.obj } },

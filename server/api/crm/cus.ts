@@ -144,7 +144,7 @@ export const sendBack = command(
 
 // The endpoints from here on concern the inventory team to which this CRM team is bound.
 
-/** Members of the bound inventory team; none without such a team. */
+/** Members of the inventory team to which this CRM team is bound. Without such a team, the list is empty. */
 export const getJxcSalesList = query(anyMember, {}, async ({ db, team }) => {
   const teamId = await boundInventoryTeamId(db, team)
   return teamId ? selectCurrentMembers(db, teamId).orderBy(teamMember.yjm) : []

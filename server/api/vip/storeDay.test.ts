@@ -73,7 +73,7 @@ test('a day’s figures agree with a calculation by hand', async () => {
   const period = { startDate: today(), endDate: today() }
   const report = async (name: string, more = {}) => obj(`/vip/report/${name}`, { ...period, ...more })
   expect(await obj('/vip/sale/getListWithItem', period)).toMatchObject({ saleAmt: '250.00' })
-  // The discount of 1.00 is shared out: 116 − 0.72 and 45 − 0.28.
+  // The discount of 1.00 on a sale is split between its two lines: 116 − 0.72 and 45 − 0.28.
   expect(await report('getProdSaleAmt')).toMatchObject({
     amt: '250.00',
     list: [

@@ -87,10 +87,7 @@ export async function dealTotals(db: Database, membership: Membership, asked: De
 
 const linesOfDeals = { table: crmDealLine, id: 'recId' as const, read: readLines }
 
-/**
- * Returns a page of deals with their lines, or with the first `lines` of each; the latest first. By default, the first
- * 20 deals.
- */
+/** Returns a page of deals with their lines, the latest deal first. `lines` limits the number of lines of each deal. */
 export async function readDeals(
   db: Database,
   matches: SQL | undefined,

@@ -71,7 +71,7 @@ function movedIn(
   wanted?: SQL,
 ) {
   const { recDate } = stockMove
-  // Without `startDate`, the period begins right after the opening stock was entered.
+  // Without `startDate`, the period contains everything but the opening stock, which has the date `openingDate`.
   const isSinceStart = startDate ? gte(recDate, startDate) : gt(recDate, openingDate)
   const isAfterEnd = endDate ? gt(recDate, endDate) : sql`false`
   const isAsked = (table: typeof stockTotal | typeof stockMove) =>

@@ -158,9 +158,7 @@ export async function homePageFigures(db: Database, { teamId }: Team, day = toda
   }
 }
 
-/**
- * Text for the daily report: amounts of the sales, payments, prepayments and purchases that were entered in this time.
- */
+/** Text for the daily report: total amounts of the sales, payments, prepayments and purchases entered in its period. */
 export async function moneyReportText(db: Database, { teamId }: Team, entered: EntryPeriod) {
   const sumOf = async (from: SQL) => {
     const { rows } = (await db.execute(
@@ -174,8 +172,8 @@ export async function moneyReportText(db: Database, { teamId }: Team, entered: E
   const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
   const received = sumMoney([
     await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // `recAmt` of a sale includes its repayments. Subtracts them here, because the next query adds all repayments that
-    // were entered in this time, whenever the sale was.
+    // `recAmt` of a sale includes later repayments of its debt. Subtracts them here, because the next query adds all
+    // repayments of the period, even those for older sales.
     await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
       join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
     await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}
