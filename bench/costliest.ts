@@ -44,7 +44,7 @@ export function* usualAndWidestBodies(fields: v.ObjectEntries, usual: Record<str
   })
   const body = { ...usual, ...Object.fromEntries(widest) }
   yield { body, what: 'widest' }
-  // The widest body asks for the highest page number, where a list is empty: also ask for the first page.
+  // On the page with the highest number, a list is empty: also ask for the first page.
   if ('page' in fields) yield { body: { ...body, page: 1 }, what: 'widest, first page' }
 }
 

@@ -201,7 +201,7 @@ export function phoneWith(page: Page) {
           return !isBusy && top?.querySelector('.van-pull-refresh__track > *') && !top.querySelector('.load-waiting')
         })
         const wasQuiet = !underWay
-        // A reply may lead to further requests.
+        // Give the page time to handle the last reply: it may send further requests.
         await page.evaluate(() => new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn, 20))))
         isQuiet = wasQuiet && !underWay
       }

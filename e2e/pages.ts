@@ -67,8 +67,8 @@ const lists: Record<string, string[]> = {
 }
 
 /**
- * Query parameters that a page needs besides the ids of its record. A function computes them from these ids. An object
- * is also sent to the endpoints in `lists`, which find the record.
+ * Query parameters that a page needs besides the ids of its record. Functions compute parameters from these ids.
+ * Constant parameters are also sent to the endpoints in `lists`, which find the record.
  */
 const queries: Record<string, Ids | ((ids: Ids) => Ids)> = {
   'acct/ac/edit': { pId: '1101' },

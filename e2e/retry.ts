@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { openContext, phoneWith, startApp, type Phone } from './app'
 import { createAddressFinder, pagesOfGroup, type PageGroup } from './pages'
 
-/** The home is below every page that `openWithin` opens, and can't be opened that way itself. */
+/** The app's home page isn't tested: `openWithin` opens all pages on top of it. */
 const skipped = ['office/home/main']
 const isHomeOrForm = (page: string) => /\/(home\/main|edit\w*)$/.test(page) && !skipped.includes(page)
 

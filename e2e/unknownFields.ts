@@ -23,7 +23,7 @@ const onPurpose: Record<string, string[]> = {
   '/vip/cat/getListByTeamId': ['catId'],
   '/stock/prod/create': ['ifValue'],
   '/vip/sale/create': ['salesId', 'salesName', 'levelId', 'wxPayAmt'],
-  // Reports on today's records need no period, but share a page with reports on a chosen one.
+  // Reports on the present number of records have no period, but their component, Ranking.vue, always sends one.
   '/crm/report/getLeadQtyList': ['startDate', 'endDate'],
   '/crm/report/getSalesCusQtyList': ['startDate', 'endDate'],
   // People outside the company fill in the same form for leads as members, but only members may set these fields.

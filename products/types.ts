@@ -36,7 +36,7 @@ export interface Product {
   ownPage: OwnPage
   /** Address of the first page to open in a new team, without `projectId`; the home page when left out. */
   startPage?: string
-  /** Whether the settings tab can be shared as an introduction of the product. */
+  /** Whether the settings tab has a button that shares an introduction of the product. */
   sharesIntroduction?: boolean
   teamSettings: TeamSettings
   /** Team settings that aren't changed on the team settings page itself, with their values in a new team. */

@@ -24,7 +24,8 @@ const isSupported = (oldest, versions) =>
 const isBy = (oldest, version) => parseFloat(`${version}`.replace('≤', '')) <= oldest
 
 /**
- * Returns the features of an object in `platformObjects`. `isKnown` says whether the oldest phones have the feature.
+ * Returns the features of an object in `platformObjects`, such as the method `at` of `Array`. `isKnown` says whether
+ * the oldest phones have the feature.
  */
 export const featuresOf = (subject) =>
   Object.entries(subject)

@@ -19,8 +19,8 @@ export function useSavedChoice<Choice extends string>(
   let isInLine = false
 
   async function saveOverEarlier(choice: Choice): Promise<void> {
-    // Each save needs a new id. For a known one, the server would only repeat its earlier reply, though others may have
-    // changed the choice since.
+    // Each save needs a new `formId`. For a known one, the server would only repeat its earlier reply, though others
+    // may have changed the choice since.
     ids.reopen()
     try {
       await save(choice, { formId: ids.of('') })

@@ -20,7 +20,7 @@ export interface SeenState {
   asOf?: string
   /** Set for the record in the page's form: requests then send its state, whatever else the page has loaded. */
   isForm?: true
-  /** Set for context, such as the team or a list of fields: its state counts only if the page shows nothing else. */
+  /** Set for data beside the record, such as the team: its `asOf` counts only if the page shows nothing else. */
   isAround?: boolean
 }
 

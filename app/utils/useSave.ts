@@ -185,8 +185,8 @@ export async function deleteRow(
 }
 
 /**
- * Waits for `saving`, and returns the server's message about a field, for the open dialog to show. Returns "" after
- * success and after any other error, which it doesn't pass on: `request` tells the person.
+ * Waits for `saving`. If the server refuses a field, returns its message, for the open dialog to show. Otherwise
+ * returns "", even after other errors: `request` tells the person about them.
  */
 export async function fieldErrorOf(saving: Promise<unknown>) {
   try {

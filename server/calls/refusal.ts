@@ -5,7 +5,10 @@ type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPerm
  * returns this.
  */
 export interface EarlierSubmission {
-  /** "change": sending the form again overwrites the first try. "creation": the work would be done twice. */
+  /**
+   * "change": sending the form again overwrites what its first version saved. "creation": it would do the work twice,
+   * such as create a second record.
+   */
   meaning: 'change' | 'creation'
   reply: object
 }

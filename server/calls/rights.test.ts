@@ -126,7 +126,7 @@ async function outcomeOf(
     return isExpected ? guard.admit(db, call, v.parse(v.object(guard.fields), sent)) : endpoint.run(db, call, sent)
   })
   if (!(outcome instanceof Refusal)) return 'welcome'
-  // Through another product's path, a document isn't even found. That counts as "noTeam".
+  // Through another product's path, some guards refuse with "record not found" instead of "noTeam". Both are right.
   return outcome.about.isGone && outcome.state === 'error' ? 'noTeam' : outcome.state
 }
 

@@ -27,7 +27,8 @@ const useAllowance = {
 export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
 /**
- * Bytes after which a caller's total in the database is updated. Updating it with every call would slow them all down.
+ * Bytes that a caller can store before they are added to the caller's daily total in the database. Updating that total
+ * with every call would slow all calls down.
  */
 const countedAtOnce = 200_000
 /** Bytes that each call counts besides its values: even the smallest row takes space, also in indexes. */

@@ -21,8 +21,8 @@ import { syncTriggers } from './triggers'
 export const outdatedCode = 'DZ001'
 
 /**
- * Tables without this check: people's own likes, favorites and reminders, records of who has read something, and files,
- * which change together with the rows that contain their ids.
+ * Tables that aren't checked for conflicting changes: people's own likes, favorites and reminders, records of who has
+ * read something, and files, which change together with the rows that contain their ids.
  */
 const unwatched: readonly PgTable[] = [
   ...[storedFile, like, noticeReading, accessLog, reminder, reportReader, crmFocus, apprFavorForm],

@@ -38,7 +38,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
   | {
       /** Columns that hold an entry's name, not its id. Renaming the entry changes them, too. */
       keptIn: readonly PgColumn[]
-      /** The columns hold several names, which requests send joined by commas. So a name can't contain a comma. */
+      /** Set if each column holds several names. Requests join them by commas, so a name can't contain a comma. */
       areJoined?: true
     }
 )

@@ -12,7 +12,7 @@ export const company = pgTable('company', {
 
 export interface CarouselSlide {
   imgFileId: string
-  /** Goods that the slide opens. */
+  /** Id of the goods that a tap on the slide opens. */
   prodId: string
 }
 

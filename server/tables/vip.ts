@@ -121,7 +121,7 @@ export const sale = pgTable(
     wxPayAmt: money().notNull().default('0'),
     /** Paid from the member's card. */
     lessChargeAmt: money().notNull().default('0'),
-    /** Paid in cash, repayments included. */
+    /** Paid in cash, at the sale or later. */
     recAmt: money().notNull().default('0'),
     saleAmt: money()
       .notNull()

@@ -47,7 +47,7 @@ export interface DictionaryDescription<Word extends string = string> {
   deletedOn: readonly ('row' | 'menu' | 'form')[]
   /** Question before an entry is deleted in its form. It may contain fields of the team record: "{cusLabel}". */
   deleteQuestion?: string
-  /** Question before an entry is deleted in the menu of its row, if it differs from "确定要删除吗?". */
+  /** Question before an entry is deleted from the menu of its row; "确定要删除吗?" by default. */
   menuQuestion?: string
   /** Placeholder of the search box. Without it, there is no search. */
   searchHint?: string

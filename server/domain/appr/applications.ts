@@ -425,8 +425,8 @@ interface Part {
 }
 
 /**
- * Counts the applications of a list without filters, faster than by reading each of them. Returns undefined for a list
- * that waits for one person's decision: it is short enough for the caller to count as usual.
+ * Counts the applications of a list without filters, faster than by reading each of them. Returns undefined for the
+ * applications that wait for one person's decision: they are few enough for the caller to count as usual.
  */
 async function countAll(db: Database, teamId: string, of?: Part) {
   const isOwner = of && eq(documentTotal.ownerId, of.userId)

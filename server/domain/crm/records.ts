@@ -181,7 +181,7 @@ export const recordFilters = {
   tag: searched,
   level: searched,
   customFieldFilter: fieldFiltersSchema(fields.id),
-  /** Only records with a position on the map. */
+  /** "Y" finds only records with a position on the map. */
   ifLocated: fields.yesNoOrBoth,
   /** Only records near a position, in a square that reaches `metres` to each side. */
   around: v.optional(

@@ -118,7 +118,7 @@ interface FolderLocation {
   folderId: string
 }
 
-/** Finds a root (top folder) or a folder in it. Refuses members who have none of these rights there. */
+/** Finds a root (top folder) or a folder in it. Refuses members who have none of the `rights` there. */
 export async function findFolder(
   db: Database,
   membership: Membership,

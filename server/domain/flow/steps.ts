@@ -179,7 +179,7 @@ async function requireAct(db: Database, membership: Membership, docId: string, a
   if (!flowActions(applyStatus, viewer).includes(act)) {
     return isApplicant || hasMovedOn ? refuseLate(applyStatus) : refuseAccess()
   }
-  // The caller is the approver again, but the application has moved on since they loaded it.
+  // The caller may also act on the current step, but has only seen an earlier one.
   if (hasMovedOn) refuseLate(applyStatus, { isOutdated: true })
   return open
 }
