@@ -120,6 +120,16 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await sees('1,333.20')
 })
 
+test('what a customer has paid too much can be paid back in parts', async () => {
+  const { obj: goods } = await ask('/vip/prod/getList', { keyword: '吐司' })
+  const itemList = [{ prodId: goods.list[0].prodId, qty: 1, stdPrice: '10' }]
+  const { obj } = await ask('/vip/sale/create', { bizType: 'amt', ifSo: 'N', cusId, recAmt: '1000', itemList })
+  await lin.open(`/vip/sale/infoamt?teamId=${teamId}&saleId=${obj.saleId}`)
+  await lin.tap('还款')
+  await fillPopup('还款金额', '-3')
+  await lin.sees('-987.00')
+})
+
 test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {
   const { tap, sees, page } = lin
   const sales = async (): Promise<{ recAmt: string }[]> =>

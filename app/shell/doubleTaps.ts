@@ -6,7 +6,7 @@ import { settledPage } from './stack'
  * there before.
  */
 export function ignoreStrayDoubleTaps() {
-  let last = { layers: layersOnScreen(), time: 0, x: 0, y: 0 }
+  let last = { layers: layersOnScreen(), time: -Infinity, x: 0, y: 0 }
   const isStray = (tap: typeof last) =>
     tap.time - last.time < 350 &&
     Math.hypot(tap.x - last.x, tap.y - last.y) < 30 &&
@@ -38,7 +38,7 @@ export function ignoreStrayDoubleTaps() {
   }
 
   // Never ignores the next tap after typing: people who type know what is on screen.
-  window.addEventListener('input', () => (last.time = 0), { capture: true })
+  window.addEventListener('input', () => (last.time = -Infinity), { capture: true })
 }
 
 const layersOnScreen = () => [settledPage(), ...getOpenOverlays()]
