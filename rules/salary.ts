@@ -289,7 +289,7 @@ export function parsePay(cell: string): Money | undefined {
   return amount && round(amount, 2)
 }
 
-export interface PayLine {
+export interface PersonPay {
   userName: string
   payAmt: Money
   cells: string[]
@@ -298,7 +298,7 @@ export interface PayLine {
 /** Finds the lines with a name and an amount; `leftOut` are all others, such as totals and signatures. */
 export function readPayLines({ titles, rows }: Omit<PaySheet, 'lists'>, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
-  const lines: PayLine[] = []
+  const lines: PersonPay[] = []
   const leftOut: string[][] = []
   for (const cells of rows) {
     const [userName, payAmt] = [cells[nameColumn] ?? '', parsePay(cells[amountColumn] ?? '')]

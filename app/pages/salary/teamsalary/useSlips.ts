@@ -4,7 +4,7 @@ import {
   findMemberIds,
   readPayLines,
   type PayColumns,
-  type PayLine,
+  type PersonPay,
   type PaySheet,
 } from '@/rules/salary'
 
@@ -41,7 +41,7 @@ export function useSlips(
   const keyOf = (cells: readonly string[]) => keys.value.get(cells)!
   const isLeftOut = (cells: readonly string[]) => leftOut.has(keyOf(cells))
 
-  const ownersOf = (lines: readonly PayLine[]) => {
+  const ownersOf = (lines: readonly PersonPay[]) => {
     const names = lines.map(({ userName }) => userName)
     const owners = findMemberIds(names, members())
     return new Map<readonly string[], string>(lines.map(({ cells }, index) => [cells, owners[index]!]))
