@@ -140,7 +140,9 @@ export interface CentreButtonChoice {
   unless?: { field: string; message: string }
 }
 
-/** Rows that a product adds to the team settings page. The names of these fields say where the rows appear. */
+/**
+ * Additions of a product to the team settings page. Fields with rows are named after the place where the rows appear.
+ */
 interface TeamSettings {
   /** Description of the team settings page, shown on the settings tab; "邀请成员加入,团队成员设置等" when left out. */
   note?: string
@@ -226,7 +228,7 @@ export interface NumberRow extends RowBase {
   field: string
   paths: { update: string; field: string }
   unit: string
-  /** Text shown instead of zero, which is the value in a new team. */
+  /** Text shown instead of 0, such as "不限". In a new team, the setting is 0. */
   zeroReads: string
   inputLabel: string
   hint: string

@@ -258,7 +258,7 @@ export function countMembersByEvent(records: readonly (readonly ClockingRecord[]
 }
 
 /**
- * Sums up several days of a member. Leave, work elsewhere and overtime count in days: two of a day's four clock-ins and
+ * Sums up several days of a member. Leave, work elsewhere and overtime count in days: half of a day's clock-ins and
  * clock-outs are half a day.
  */
 export function attendanceTotals(days: readonly (readonly ClockingRecord[])[]) {

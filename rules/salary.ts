@@ -210,8 +210,8 @@ function joined(lists: List[]): PaySheet {
     return list.rows.map((row) => columns.map((column) => row[column] ?? '')).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
-  // Leaves out empty columns. Keeps "实发" (net pay) even if it is empty, unless a similar column has amounts: otherwise,
-  // "应发" (gross pay) would be taken for the net pay.
+  // Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发")
+  // would be taken for the net pay.
   const amounts = bestOf(amountTitles, all)
   const titles = amounts?.some((title) => filled.includes(title))
     ? filled
@@ -289,6 +289,7 @@ export function parsePay(cell: string): Money | undefined {
   return amount && round(amount, 2)
 }
 
+/** A person's row in a pay sheet. The person's payslip is made from it. */
 export interface PersonPay {
   userName: string
   payAmt: Money

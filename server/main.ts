@@ -33,8 +33,8 @@ server.listen(settings.port, settings.host, () => {
 
 let isStopping = false
 /**
- * Finishes the calls under way, then closes the database. Idle connections, which browsers leave open, are closed at
- * once.
+ * Gives the calls under way two seconds to finish, then closes the database. Idle connections, which browsers leave
+ * open, are closed at once.
  */
 function stop() {
   // With `npm start`, Ctrl-C sends the signal twice: once from the terminal, once from npm.

@@ -50,7 +50,7 @@ async function askDevice() {
 
 /**
  * Whether the app has the permission to use the phone's position. If positioning is switched off for the whole phone,
- * the permission is unknown: returns true.
+ * the permission is unknown: returns true. In a browser, returns true unless the person has refused.
  */
 export async function mayLocate() {
   if (isPhoneApp) {

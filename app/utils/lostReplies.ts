@@ -25,7 +25,8 @@ export interface SavedRecordLink {
 
 /**
  * Handles forms that the person goes on editing after the reply to a save was lost. If the record was saved after all,
- * `savedRecord` returns a link that opens it, if possible together with the later edits.
+ * `savedRecord` returns a link that opens it, if possible together with the later edits. `tries` returns the content of
+ * each unanswered attempt, as JSON: a draft stores it, and passes it in as `formerTries` when it opens again.
  */
 export function useLostReplies<Fields extends object>(
   page: StackedPage,

@@ -73,6 +73,7 @@ export class HandledError extends Error {
   }
 }
 
+/** Options for sending a request, beside its path and body. */
 export interface RequestOptions {
   /** Set for logs and other requests in the background: the person isn't told if they fail. */
   silent?: boolean

@@ -14,8 +14,8 @@ import type { StackedPage } from '../shell/stack'
  */
 export interface SeenState {
   /**
-   * State of the database, as PostgreSQL's `pg_current_snapshot()` writes it. "750:755:750,753": transactions from 755
-   * on hadn't begun yet, and 750 and 753 were still open.
+   * State of the database, as PostgreSQL's `pg_current_snapshot()` writes it. "750:755:750,753": transactions 750, 753
+   * and all from 755 on hadn't ended yet.
    */
   asOf?: string
   /** Set for the record in the page's form: requests then send its state, whatever else the page has loaded. */

@@ -4,8 +4,8 @@ import { getValue, setValue } from './localstore'
 
 interface Settings {
   /**
-   * Set for data that must not refresh while the page is open, for example because the person is editing it. Together
-   * with `cachedAs`, it marks context such as a list of fields; see `isAround` in seen.ts.
+   * Loads the data only once, for example because the person is editing it. If `cachedAs` is set, too, the data counts
+   * as something beside the record, such as its list of fields; see `isAround` in seen.ts.
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */

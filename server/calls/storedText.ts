@@ -71,7 +71,8 @@ export async function writeWithinAllowance<Result>(
   let bytes = 0
   let counted = 0
   const result = await inTransaction(pool, async (db) => {
-    // While this call waited for the database, the caller's other calls may have used up the allowance.
+    // Refuses the call if the caller has used up today's allowance. The check is inside the transaction, because the
+    // caller's other calls may use it up while this one waits for the database.
     if (stored.refusal) throw stored.refusal
     bytes = leastStored
     counted = 0

@@ -50,8 +50,8 @@ export async function createOutdatedTriggers(db: Database) {
 }
 
 /**
- * `dizi.as_of` is the state of the database that the caller has seen. "750:755:750,753:760": transactions from 755 on
- * hadn't begun yet, 750 and 753 were still open, and 760 is the caller's own.
+ * `dizi.as_of` is the state of the database that the caller has seen. "750:755:750,753:760": transactions 750, 753 and
+ * all from 755 on hadn't ended yet, and 760 is the caller's own.
  *
  * `writer` is the id of the transaction that last wrote the row. The row stores only the lower half of this id, as
  * `xmin`. Changes by other triggers, such as to totals, aren't checked. `strpos` searches the lists of ids in the

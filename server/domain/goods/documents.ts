@@ -29,7 +29,7 @@ type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 export const documentsMatching = (table: Documents, date: PgColumn, { teamId }: Team, filters: DocumentFilters) =>
   and(eq(table.teamId, teamId), documentFilterCondition(table, date, filters))
 
-/** Like `documentsMatching`, but for all teams. Undefined if no filter is set. */
+/** Like `documentsMatching`, but without the condition for the team. Undefined if no filter is set. */
 export const documentFilterCondition = (
   table: Documents,
   date: PgColumn,
