@@ -21,7 +21,7 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.tap('保存')
   await manager.tap('合同')
 
-  // Of two files, the first fails to upload. Retry it once the other has arrived.
+  // The first of two files fails to upload. A retry works once the other one has arrived.
   await page.route('**/filing/file/create', (call) => call.abort(), { times: 1 })
   page.on('filechooser', (chooser) =>
     chooser.setFiles(['cash-1.png', 'cash-2.png'].map((name) => `server/content/pictures/${name}`)),

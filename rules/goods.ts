@@ -8,7 +8,7 @@ const permit = (permit: string): Privilege => ({ permit })
 type Rights<Act extends string> = Record<ProductIdIn<'goods'>, Record<Act, Privilege>>
 
 /**
- * Who may add, edit, delete and pin goods, for each product. The right to edit goods includes their categories and
+ * Rights to add, edit, delete and pin goods, for each product. The right to edit goods includes their categories and
  * units.
  */
 export const goodsRights: Rights<'add' | 'edit' | 'remove' | 'pin'> = {

@@ -36,8 +36,8 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
     const written = await db
       .update(teams)
       .set({ settings: sql`${teams.settings} || ${JSON.stringify(changed)}::jsonb` })
-      // Some settings need another one that is on. Check this within the update: after a separate check, somebody could
-      // still turn the other one off before the update.
+      // A setting may need another one that is on (`needs`). The update itself checks this: after a separate check,
+      // somebody could turn the other one off before the update.
       .where(and(eq(teams.teamId, team.teamId), needs && sql`${teams.settings} ->> ${needs.flag} = 'Y'`))
       .returning({ teamId: teams.teamId })
     if (!written.length) refuse(needs!.message)

@@ -32,7 +32,7 @@ export function cleanHtml(html: string) {
       source: ['src'],
     },
     allowedClasses: { '*': ['hide'] },
-    // None of these styles can move content out of its own box.
+    // These styles can't move content out of its own box.
     allowedStyles: { '*': Object.fromEntries(properties.split(' ').map((property) => [property, [harmless]])) },
     allowedSchemes: ['http', 'https'],
     onOpenTag() {

@@ -40,7 +40,7 @@ interface Stored {
   refusal?: Refusal
 }
 /**
- * What callers have stored today. A key such as "text 100001" consists of the kind of call and the result of
+ * Bytes that callers have stored today. A key such as "text 100001" consists of the kind of call and the result of
  * `allowanceKey`.
  */
 const storedToday = new Map<string, Stored>()

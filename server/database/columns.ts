@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { customType, date, pgSequence, text, timestamp } from 'drizzle-orm/pg-core'
 import { settings } from '../settings'
 
-/** One sequence for all tables: an id that is sent to the wrong endpoint finds no record there. */
+/** All tables take their ids from this sequence: an id that is sent to the wrong endpoint finds no record there. */
 export const recordIdSequence = pgSequence('record_ids', { startWith: 100100 })
 
 /** A column for an id. Ids are texts in code and on the wire, so that 7 and "7" are never two things. */

@@ -19,7 +19,7 @@ interface SampleApplication {
   main: Record<string, string>
   rows?: Record<string, string>[]
   isDraft?: true
-  /** What the approvers did with the application, in order. */
+  /** Decisions of the approvers, and recalls by the applicant, in order. */
   steps?: { who: SamplePersonKey; action: Decision | 'recall' | { forwardTo: SamplePersonKey }; remark?: string }[]
 }
 

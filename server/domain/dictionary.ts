@@ -26,7 +26,7 @@ type DictionarySettings<Id extends string, Name extends string, Detail extends s
   /** The word for an entry in messages. */
   noun: string
   changedBy: TeamGuard
-  /** Who may add entries. By default, those who may change them (`changedBy`). */
+  /** Members who may add entries; by default, those who may change them (`changedBy`). */
   addedBy?: TeamGuard
   /** By default, the oldest entry comes first. */
   order?: SQL

@@ -44,8 +44,8 @@ export const smsCode = pgTable(
     address: text().notNull().default(''),
     codeHash: text().notNull(),
     /**
-     * What the code is valid for: "bind 12" only for linking team 12 to a CRM team, "" only for verifying the person's
-     * own number.
+     * Purpose for which the code is valid: "bind 12" only for linking team 12 to a CRM team, "" only for verifying the
+     * person's own number.
      */
     purpose: text().notNull().default(''),
     tries: integer().notNull().default(0),

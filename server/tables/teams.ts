@@ -78,8 +78,9 @@ export const teamMember = pgTable(
 )
 
 /**
- * Who gets daily reports: whole teams, or single members. `reportedUntil` isn't a column of `team` or `teamMember`,
- * because each report would then cause a conflict for people who are editing the team or member (optimistic locking).
+ * Recipients of daily reports: whole teams, or single members. `reportedUntil` isn't a column of `team` or
+ * `teamMember`, because each report would then cause a conflict for people who are editing the team or member
+ * (optimistic locking).
  */
 export const reportReader = pgTable(
   'report_reader',

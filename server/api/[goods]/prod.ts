@@ -33,7 +33,7 @@ export const getList = query(
 )
 export { getList as getStockList }
 
-/** One page of the goods that match the filter, with the stock quantity and value of all that match. */
+/** A page of the goods that match the filter, with the stock quantity and value of all that match. */
 export const getStockListTemp = query(
   anyMember,
   { ...goodsFilters, ...fields.paging },

@@ -141,8 +141,8 @@ test('carrying profit and loss forward by hand doesn’t change the profit state
   const left = async () => (await lin('/acct/settle/getInfo', { teamId })).obj.noSettleProfitLossAmt
   expect(await left()).toBe('0.00')
 
-  // Neither of the next two vouchers counts as carrying profit forward: one moves an expense to another account, one
-  // pays an expense together with a dividend.
+  // The next two vouchers don't count as carrying profit forward. The first moves an expense to another account. The
+  // second pays an expense together with a dividend.
   await book(teamId, month, [
     ['560201', '120', ''],
     ['560101', '', '120'],

@@ -38,7 +38,7 @@ export const getList = query(serverStaff, fields.paging, async ({ db }, { page, 
   return { list: list.map((row) => ({ ...row, projectName: products[row.projectId]?.title ?? row.projectId })) }
 })
 
-/** What one person wrote about one product. */
+/** Messages from a person about a product, oldest first. */
 export const getInfo = query(
   serverStaff,
   { userOpenId: fields.requiredText('用户'), projectId: fields.productId },

@@ -30,7 +30,7 @@ import {
 } from '../../domain/attend/clocking'
 import { settingsOf } from '../../domain/teamRecord'
 
-/** One clock-in or clock-out of a day, as fields of the server's reply, such as `inStatus` or `tempOutTime2`. */
+/** Returns the reply's fields for a clock-in or clock-out of a day, such as `inStatus` or `tempOutTime2`. */
 function clockFields<W extends ClockingWay, P extends ClockingShift>(way: W, pair: P, record?: ClockingRecord) {
   const { status = '', time = '', diff = 0, bukaId = '' } = record ?? {}
   const Way = way === 'in' ? 'In' : 'Out'
@@ -52,7 +52,10 @@ const dayFields = ({ recDate, slots: [first, second, third, fourth] }: Attendanc
   ...clockFields('out', '2', fourth),
 })
 
-/** One of the caller's clock-ins or clock-outs of today, with the team's settings for it. */
+/**
+ * Creates an endpoint that returns one of the caller's clock-ins or clock-outs of today, with the team's settings for
+ * it.
+ */
 const today = <W extends ClockingWay, P extends ClockingShift>(way: W, pair: P) =>
   query(anyMember, {}, async ({ db, team, member }) => {
     const { slots, now } = scheduleOf(team)

@@ -33,7 +33,7 @@ const filters = {
   detail: fields.text('备注'),
 }
 
-/** One page of the records that match the filter, newest first, with the totals of all that match. */
+/** A page of the records that match the filter, newest first, with the totals of all that match. */
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, body) => {
   const { startDate, endDate, inOut, acId, typeId, detail, ...paging } = body
   const matches = and(

@@ -49,7 +49,7 @@ const days = { startDate: fields.optionalDate('开始日期'), endDate: fields.o
 const ranked = { ...days, ...fields.pagingOrAll }
 const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 
-/** One page of a ranking, which is always computed as a whole. */
+/** Returns a page of a ranking, which is always computed as a whole. */
 const onPage = <Row>(ranking: readonly Row[], { page, rows }: PageAndRows) =>
   ranking.slice((page - 1) * rows, page * rows)
 
@@ -90,7 +90,7 @@ const periodOf = { 日报: '今日', 周报: '本周', 月报: '本月', 年报:
 >
 const reportTypes = Object.keys(periodOf) as (keyof typeof periodOf)[]
 
-/** What the caller has done in a period, in words for their work report. */
+/** The caller's work in a period, in words for their work report. */
 export const getInfoByReptType = query(
   anyMember,
   { reptType: v.picklist(reportTypes, '报告类型不正确') },

@@ -199,7 +199,7 @@ test('records keep a replaced status or option, unless the person says that it w
   expect([await statuses(), await tastes()]).toEqual(['新0 已做0 待做2', ['甜,咸', '甜']])
 
   await update({ recStatus: '待做,已做', fieldList })
-  // One request can rename, move and add statuses if it sends their former names.
+  // A request can rename, move and add statuses at the same time if it sends their former names.
   const moved = { recStatus: '已做,待办,新', formerRecStatus: '已做,待做,', fieldList: withTastes('甜口,咸') }
   const { questions } = (await update({ ...moved, nameAnswers: [] })).obj
   await update({ ...moved, nameAnswers: questions.map((question: string) => ({ question, isRenamed: true })) })

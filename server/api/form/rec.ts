@@ -41,7 +41,7 @@ export const getList = query(
     const records = await collectRows(parts, ({ fieldValues }) => fieldValues)
     const visibleFields = readableFields(form, rightsOn(form, visitor))
     const list = records.map(({ fieldValues, ...record }) => ({
-      /** One property for each field, named by the field's id. */
+      /** Values of the form's fields, each under the field's id. */
       ...(Object.fromEntries(visibleFields.map(({ fieldId }) => [fieldId, fieldValues[fieldId] ?? ''])) as {}),
       ...record,
     }))

@@ -120,7 +120,7 @@ test('a month and a year include their last evening, but not the next morning', 
     .values(received.map(([{ userId: receiverId }, sendDate]) => ({ ...given, receiverId, sendDate })))
   const ranked = async (period: string) =>
     (await zhou('/star/team/getRankList', { teamId, period })).rows.map(({ userName, qty }: any) => userName + qty)
-  // Of two members with the same number of flowers, the one who reached it first comes first.
+  // Members with the same number of flowers are sorted by who reached it first.
   expect([await ranked('上月'), await ranked('本月')]).toEqual([['周白露1', '孙芒种1'], ['赵立春1']])
   const ofYear = async (year: number) => (await zhou('/star/report/getReceiveQtyListByYear', { teamId, year })).obj
   expect((await ofYear(2023))[0]).toMatchObject({ userName: '孙芒种', total: 1, m12: 1 })

@@ -15,7 +15,7 @@ export const getRankList = query(
   async ({ db, ...membership }, { period, pageIndex, pageRows }) => {
     const { userId } = membership.member
     const rows = await rankMembers(db, membership, period)
-      // Of two members with the same number of flowers, the one who reached it first comes first.
+      // Members with the same number of flowers are sorted by who reached it first.
       .orderBy(desc(sql`count(*)`), sql`max(${flower.sendDate})`, sql`max(${flower.starId})`)
       .limit(pageRows)
       .offset((pageIndex - 1) * pageRows)

@@ -15,7 +15,7 @@ import { charge } from '../../tables/vip'
 const reader = permit('charge_read')
 const editor = permit('charge_edit')
 
-/** One page of the charges (top-ups of members' cards) that match the filter, with the total of all that match. */
+/** A page of the prepayments that match the filter, with the total of all that match. */
 export const getListWithItem = query(reader, { ...documentFilters, ...documentPaging }, async ({ db, team }, asked) => {
   const hasGoods = sql`exists (select from charge_line line where line.charge_id = ${charge.chargeId} and line.prod_id = ${asked.prodId})`
   const filters = and(documentFilterCondition(charge, charge.chargeDate, asked), asked.prodId ? hasGoods : undefined)

@@ -27,7 +27,7 @@ import { repayment, sale } from '../../tables/vip'
 const reader = permit('sale_read')
 const editor = permit('sale_edit')
 
-/** One page of the sales that match the filter, with the total of all that match. */
+/** A page of the sales that match the filter, with the total of all that match. */
 export const getListWithItem = query(
   reader,
   { ...documentFilters, ifSd: fields.yesNoOrBoth, ifRec: fields.yesNoOrBoth, ...documentPaging },

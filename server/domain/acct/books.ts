@@ -61,7 +61,7 @@ export const bookedAmount = (label: string) =>
 /** Filter by account type: "" stands for all types. */
 export const accountTypeFilter = v.optional(v.picklist([...accountTypes, ''], '请选择科目类别'), '')
 
-/** What a voucher line can refer to besides its account: a project, a department or an employee. */
+/** Kind of thing to which a voucher line can refer besides its account: a project, a department or an employee. */
 export const entryType = v.picklist(['项目', '部门', '职员'], '请选择核算项目类别')
 
 export const isAccount = (teamId: string, acId: string) =>

@@ -17,7 +17,7 @@ import { actsMatching } from './acts'
 import { dealsMatching, dealTotals } from './deals'
 import { isOfVisibleMember, visibleTo } from './records'
 
-/** One cell of a report: a number that measures a member's work, and its column, such as a month. */
+/** A cell of a report: a number that measures a member's work, and its column, such as a month. */
 interface Figure {
   userId: string
   column: string

@@ -18,8 +18,8 @@ import { orEmpty } from '../../database/sqlText'
 export type Item = typeof cabinetItem.$inferSelect
 
 /**
- * What a member may do in a root: a top folder with permissions that apply to all its content. "manage" also allows
- * changing the root itself.
+ * A right in a root: a top folder with permissions that apply to all its content. "manage" also allows changing the
+ * root itself.
  */
 type CabinetRight = 'download' | 'upload' | 'manage'
 

@@ -73,8 +73,8 @@ export async function recallFlow(db: Database, membership: Membership, docId: st
 }
 
 /**
- * What an approver sends with a decision. `stepId` is the step that they saw, so that a second tap can't decide the
- * next step, too.
+ * Content of an approver's decision. `stepId` is the step that they saw, so that a second tap can't decide the next
+ * step, too.
  */
 export interface DecisionInput {
   stepId?: string

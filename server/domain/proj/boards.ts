@@ -19,7 +19,7 @@ export async function deleteTasks(db: Database, matches: SQL) {
 interface Copying {
   from: Project
   to: Project
-  /** This person becomes the owner of copied tasks that don't keep their former owner. */
+  /** New owner of copied tasks that don't keep their former owner. */
   copierId: string
   withPeople: boolean
 }

@@ -13,7 +13,7 @@ import { isInTeam } from '../members'
 type WorkReport = typeof workReport.$inferSelect
 
 export const reptType = v.picklist(reportTypes, '请选择报告类型')
-/** Which reports to list: those of one type, from a month ("2024年3月", for daily reports) or a year ("2024年"). */
+/** Filter for lists of reports: a type, and a month ("2024年3月", for daily reports) or a year ("2024年"). */
 export const reportListFilter = {
   reptType,
   reptDate: v.pipe(v.string('请选择日期'), v.regex(/^\d{4}年((1[0-2]|[1-9])月)?$/, '日期不正确')),
