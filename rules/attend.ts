@@ -40,8 +40,6 @@ export interface RequiredClocking {
   due: number | null
 }
 
-export const clocksTwiceADay = ({ inTime2 }: Pick<WorkingHours, 'inTime2'>) => !inTime2
-
 export function requiredClockings({ inTime, outTime, inTime2, outTime2 }: WorkingHours): RequiredClocking[] {
   const times = inTime2 ? [inTime, outTime, inTime2, outTime2] : [inTime, '', '', outTime]
   let last = 0

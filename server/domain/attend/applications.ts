@@ -2,7 +2,6 @@ import { and, desc, eq, inArray, sql, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import {
   attendanceApplicationTypes,
-  clocksTwiceADay,
   slotCodeAt,
   leaveTypes,
   slotPlaceOf,
@@ -31,7 +30,7 @@ export const spanRequestFields = {
 }
 type SentSpan = v.InferOutput<v.ObjectSchema<typeof spanRequestFields, undefined>>
 
-const hasOnlyTwoSlots = ({ settings }: Team) => clocksTwiceADay({ inTime2: String(settings.inTime2 ?? '') })
+const hasOnlyTwoSlots = ({ settings }: Team) => !settings.inTime2
 
 export function parseSpan(
   team: Team,

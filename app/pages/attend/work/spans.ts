@@ -1,13 +1,11 @@
-import type { useTeam } from '@/app/utils/useTeam'
-import { clocksTwiceADay, type SlotCode, type ApplicationSpan, type WorkingHours } from '@/rules/attend'
-
-type Team = ReturnType<typeof useTeam>
+import type { ApplicationSpan, SlotCode } from '@/rules/attend'
+import { clocksFourTimes, type Team } from '../clocks'
 
 /** Codes of the clock times at which an application can begin or end, with their names as keys. */
 export const slotCodesByName = (team: Team): Readonly<Record<string, SlotCode>> =>
-  clocksTwiceADay(team.team as WorkingHours)
-    ? { 上午: 'am', 下午: 'pm' }
-    : { 上午上班: 'am', 上午下班: 'pm', 下午上班: 'am2', 下午下班: 'pm2' }
+  clocksFourTimes(team)
+    ? { 上午上班: 'am', 上午下班: 'pm', 下午上班: 'am2', 下午下班: 'pm2' }
+    : { 上午: 'am', 下午: 'pm' }
 
 type SpanInWords = Pick<ApplicationSpan, 'startDate' | 'endDate'> & { startAmPm: SlotCode; endAmPm: SlotCode }
 
