@@ -78,7 +78,36 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
       },
     ),
   )
+  await context.addInitScript(reportWhatNeedsTap)
   return context
+}
+
+/**
+ * Reports an error if the page opens a file chooser or a window, or copies a text, while it isn't handling a tap: iPhones
+ * ignore that, but Chromium allows it. Runs in the browser.
+ */
+function reportWhatNeedsTap() {
+  function check(what: string) {
+    if (window.event?.type !== 'click') reportError(new Error(`On iPhones, only a tap may start this: ${what}`))
+  }
+  const { click } = HTMLElement.prototype
+  HTMLElement.prototype.click = function (this: HTMLElement & { type?: string; target?: string }) {
+    if (this.type === 'file') check('choosing a file')
+    if (this.target === '_blank') check('opening a window')
+    click.call(this)
+  }
+  const { open } = window
+  window.open = (...given) => {
+    check('opening a window')
+    return open(...given)
+  }
+  // Browsers offer the clipboard on https pages and on the machine itself only.
+  if (!('clipboard' in navigator)) return
+  const { writeText } = Clipboard.prototype
+  Clipboard.prototype.writeText = function (text) {
+    check('copying a text')
+    return writeText.call(this, text)
+  }
 }
 
 /**

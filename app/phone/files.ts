@@ -22,6 +22,9 @@ const pickers = {
  */
 export type FileSource = keyof typeof pickers
 
+/** The file field of the last pick. Before iOS 16.4, phones don't report that a pick was cancelled: the field stays. */
+let lastInput: HTMLInputElement | undefined
+
 /** Lets the person pick files. Returns [] if they cancel. */
 export async function pickFiles(source: FileSource, multiple = false) {
   // In the Android app, the file chooser doesn't offer the camera: ask first whether to take a photo or pick one.
@@ -32,10 +35,20 @@ export async function pickFiles(source: FileSource, multiple = false) {
     if (way === '拍照') source = '图片'
   }
   if (source === '图片' || source === '视频') await explainCamera()
-  const input = Object.assign(document.createElement('input'), { type: 'file', multiple, ...pickers[source] })
+  const input = Object.assign(document.createElement('input'), {
+    type: 'file',
+    hidden: true,
+    multiple,
+    ...pickers[source],
+  })
+  lastInput?.remove()
+  // The field must be in the page: iPhones may otherwise delete it while the person chooses, and the files never arrive.
+  lastInput = document.body.appendChild(input)
   return new Promise<File[]>((resolve) => {
-    input.onchange = () => resolve([...(input.files ?? [])])
-    input.oncancel = () => resolve([])
+    input.onchange = input.oncancel = () => {
+      input.remove()
+      resolve([...(input.files ?? [])])
+    }
     input.click()
   })
 }

@@ -2,7 +2,10 @@ import { createApp, h, nextTick, ref } from 'vue'
 import { ActionSheet } from 'vant/es/action-sheet'
 import 'vant/es/action-sheet/style'
 
-/** Shows a sheet with these choices and returns the chosen one, or undefined if the person cancels. */
+/**
+ * Shows a sheet with these choices and returns the chosen one, or undefined if the person cancels. Returns within the tap:
+ * browsers open file choosers and windows, and copy texts, only while they handle one.
+ */
 export const choose = <Name extends string>(...names: Name[]) => chooseWithQuestion('', ...names)
 
 /** Like `choose`, with a question above the choices. */
@@ -10,7 +13,6 @@ export function chooseWithQuestion<Name extends string>(question: string, ...nam
   return new Promise<Name | undefined>((resolve) => {
     const root = document.body.appendChild(document.createElement('div'))
     const isOpen = ref(false)
-    let chosen: Name | undefined
     const slots = question ? { description: () => h('div', { class: 'written' }, question) } : {}
     const sheet = createApp(() =>
       h(
@@ -23,13 +25,13 @@ export function chooseWithQuestion<Name extends string>(question: string, ...nam
           closeOnPopstate: true,
           'onUpdate:show': (show: boolean) => (isOpen.value = show),
           onSelect: ({ name }: { name: string }) => {
-            chosen = name as Name
             isOpen.value = false
+            resolve(name as Name)
           },
           onClosed: () => {
             sheet.unmount()
             root.remove()
-            resolve(chosen)
+            resolve(undefined)
           },
         },
         slots,

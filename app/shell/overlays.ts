@@ -1,8 +1,10 @@
+import { nextTick, watch, type Ref } from 'vue'
+
 /**
  * Closes the topmost sheet, drawer or picture over the page, as a tap beside it would. Returns false if there is none.
  */
 export function closeOverlay() {
-  const overlay = [...document.querySelectorAll<HTMLElement>('.van-overlay')].filter(isShown).at(-1)
+  const overlay = getOpenOverlays().findLast((layer) => layer.matches('.van-overlay'))
   overlay?.click()
   return !!overlay
 }
@@ -21,7 +23,9 @@ export function moveFocusWithSheets() {
   let tapped: HTMLElement | null
   document.addEventListener(
     'click',
-    ({ target }) => {
+    ({ target, isTrusted }) => {
+      // A tap also makes the app click the hidden field that opens the file chooser.
+      if (!isTrusted) return
       const part = target as Element
       if (!part.closest('.van-popup, .van-overlay')) tapped = part.closest('button, a, input, textarea, [tabindex]')
     },
@@ -39,6 +43,20 @@ export function moveFocusWithSheets() {
         if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
       }
     })
+}
+
+/**
+ * Focuses the first field of a dialog as soon as it opens. iPhones show the keyboard only for a focus within the tap, not
+ * after the opening animation. Returns a function that focuses the field again.
+ */
+export function focusOnOpening(isOpen: Ref<boolean>, fields: Ref<HTMLElement | null>) {
+  async function focusFirst() {
+    await nextTick()
+    // Scrolling to the field would move the page, because the dialog may still be outside the screen.
+    if (isOpen.value) fields.value?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
+  }
+  watch(isOpen, focusFirst, { immediate: true })
+  return focusFirst
 }
 
 /** Whether an overlay is visible. The document also contains hidden ones, of the pages below. */
