@@ -8,3 +8,6 @@ export const findProgram = (...names) =>
 
 /** Returns the installed Chromium. Without one, Playwright uses the one that it has downloaded. */
 export const findChromium = () => findProgram('chromium', 'chromium-browser', 'google-chrome')
+
+/** Whether WebKit, the engine of Safari, can be tested: it also needs a virtual screen. */
+export const hasWebKit = () => !!findProgram('WebKitWebDriver') && !!findProgram('xvfb-run')

@@ -2,7 +2,7 @@ import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readdirSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { findPostgres } from './findPostgres.mjs'
-import { findChromium, findProgram } from './findProgram.mjs'
+import { findChromium, findProgram, hasWebKit } from './findProgram.mjs'
 
 process.chdir(join(import.meta.dirname, '..'))
 
@@ -56,12 +56,12 @@ export function buildIfChanged() {
   runOrExit(process.execPath, 'scripts/build.mjs')
 }
 
-/** Installs a package if this is Debian and the user is root. */
-function installFromDebian(name) {
+/** Installs packages if this is Debian and the user is root. */
+function installFromDebian(...names) {
   if (process.getuid?.() !== 0 || !findProgram('apt-get')) return
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' }
   spawnSync('apt-get', ['update', '-qq'], { stdio: 'inherit', env })
-  spawnSync('apt-get', ['install', '-qq', '--no-install-recommends', name], { stdio: 'inherit', env })
+  spawnSync('apt-get', ['install', '-qq', '--no-install-recommends', ...names], { stdio: 'inherit', env })
 }
 
 export function installChromium() {
@@ -72,6 +72,11 @@ export function installChromium() {
 export function installPostgres() {
   if (!findPostgres()) installFromDebian('postgresql')
   return findPostgres()
+}
+
+export function installWebKit() {
+  if (!hasWebKit()) installFromDebian('webkit2gtk-driver', 'xvfb', 'xauth')
+  return hasWebKit()
 }
 
 export function installFaketime() {

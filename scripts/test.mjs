@@ -3,13 +3,14 @@ import { once } from 'node:events'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { installChromium, installFaketime, installPackages, installPostgres } from './prepare.mjs'
+import { installChromium, installFaketime, installPackages, installPostgres, installWebKit } from './prepare.mjs'
 
 installPackages()
 installChromium()
 const hasPostgres = installPostgres()
 if (!hasPostgres && process.env.CI) throw new Error('PostgreSQL could not be installed')
 if (!hasPostgres) console.log('PostgreSQL is not installed: the server is only tested with the embedded database.')
+if (!installWebKit()) console.log('WebKit is not installed: the test of the app on iPhones is left out.')
 
 const args = process.argv.slice(2)
 const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']
