@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import { startServer, openBrowser, openContext, phoneWith } from './app'
 
+async function cashInvitation(server: Awaited<ReturnType<typeof startServer>>) {
+  const { sessionId } = await server.post('/center/login/loginByDemo')
+  const { obj: teams } = await server.post('/center/userTeam/getJoinedTeamList', {}, sessionId)
+  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'cash')
+  return `/cash/user/apply?teamId=${teamId}`
+}
+
 test('the demo account can be switched off, and has its data and session when it is back on', async () => {
   const settings = { DEMO: 'on' }
   const server = await startServer(settings)
@@ -26,9 +33,7 @@ test('the demo account can be switched off, and has its data and session when it
 
 test('an invitation to a real company leads from the demo account to WeChat and back to the invitation', async () => {
   const server = await startServer()
-  const { sessionId } = await server.post('/center/login/loginByDemo')
-  const { obj: teams } = await server.post('/center/userTeam/getJoinedTeamList', {}, sessionId)
-  const { teamId } = teams.find(({ projectId }: { projectId: string }) => projectId === 'cash')
+  const invitation = await cashInvitation(server)
   const browser = await openBrowser()
   const openRefused = async () => {
     const phone = phoneWith(await (await openContext(browser, { baseURL: server.address })).newPage())
@@ -37,7 +42,7 @@ test('an invitation to a real company leads from the demo account to WeChat and 
     const json = { state: 'error', msg, isNotForDemo: true, obj: null }
     await phone.signIn()
     await phone.page.route('**/cash/team/getInfoForApply', (route) => route.fulfill({ json }), { times: 1 })
-    await phone.open(`/cash/user/apply?teamId=${teamId}`)
+    await phone.open(invitation)
     await phone.sees(msg)
     await phone.tap('微信登录')
     await expect.poll(phone.title).toBe('登陆')
@@ -64,4 +69,38 @@ test('an invitation to a real company leads from the demo account to WeChat and 
   await withoutWeChat.tap('确认')
   await withoutWeChat.sees('小满烘焙坊')
   expect(new URL(withoutWeChat.page.url()).pathname).toBe('/office/home/main')
+})
+
+test('an invitation opened in WeChat survives the sign-in there, even if WeChat shows a preview at first', async () => {
+  // Simulates WeChat's server: only the first sign-in happens in a preview.
+  const weChat = `let tries = 0
+    globalThis.fetch = async (address) => Response.json({ openid: 'o', is_snapshotuser: tries++ ? undefined : 1 })`
+  const server = await startServer({
+    PUBLIC_URL: 'http://dizi.example.com',
+    WECHAT_INSIDE_APP_ID: 'wx1',
+    WECHAT_INSIDE_APP_SECRET: 'hidden',
+    NODE_OPTIONS: `--import "data:text/javascript,${encodeURIComponent(weChat)}"`,
+  })
+  const invitation = await cashInvitation(server)
+
+  const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) Mobile/15E148 MicroMessenger/8.0.50'
+  const context = await openContext(await openBrowser(), { baseURL: server.address, userAgent })
+  let codes = 0
+  await context.route('https://open.weixin.qq.com/connect/oauth2/authorize?*', (route) => {
+    const { redirect_uri, state } = Object.fromEntries(new URL(route.request().url()).searchParams)
+    const back = new URL(redirect_uri!)
+    const location = `${server.address}${back.pathname}${back.search}&code=${codes++}&state=${state}`
+    return route.fulfill({ status: 302, headers: { location } })
+  })
+  const phone = phoneWith(await context.newPage())
+  // Somebody else's link could sign the person in to that other account.
+  await phone.open('/office/login/login?via=inside&code=forged&state=1')
+  await phone.sees('登陆失败,请重新再试')
+  await phone.open(invitation)
+  await phone.tap('微信登录')
+  await phone.sees('请点“使用完整服务”，再登录')
+  // "使用完整服务" reloads the page.
+  await phone.page.reload()
+  await phone.tap('微信登录')
+  await phone.sees('申请加入')
 })

@@ -27,7 +27,7 @@ const others: Check[] = [
 ]
 
 const together = [
-  ...['PHONE', 'WEB', 'SHOP', 'OFFICE'].map((app) => [`WECHAT_${app}_APP_ID`, `WECHAT_${app}_APP_SECRET`]),
+  ...['PHONE', 'WEB', 'INSIDE', 'SHOP', 'OFFICE'].map((app) => [`WECHAT_${app}_APP_ID`, `WECHAT_${app}_APP_SECRET`]),
   ['OSS_HOST', 'OSS_ACCESS_ID', 'OSS_ACCESS_SECRET'],
 ]
 

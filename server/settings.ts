@@ -19,6 +19,7 @@ export const settings = {
   wechat: {
     phone: { appId: setting('WECHAT_PHONE_APP_ID'), secret: setting('WECHAT_PHONE_APP_SECRET') },
     web: { appId: setting('WECHAT_WEB_APP_ID'), secret: setting('WECHAT_WEB_APP_SECRET') },
+    inside: { appId: setting('WECHAT_INSIDE_APP_ID'), secret: setting('WECHAT_INSIDE_APP_SECRET') },
     shop: { appId: setting('WECHAT_SHOP_APP_ID'), secret: setting('WECHAT_SHOP_APP_SECRET') },
     office: { appId: setting('WECHAT_OFFICE_APP_ID'), secret: setting('WECHAT_OFFICE_APP_SECRET') },
   },

@@ -7,7 +7,7 @@ const storageKey = 'wechatLogin'
 
 export interface WeChatLogin {
   code: string
-  via: 'phone' | 'web'
+  via: 'phone' | 'web' | 'inside'
 }
 
 /** Query of the sign-in page. */
@@ -39,7 +39,8 @@ export async function authorizeWithWeChat({
       () => 'unfinished',
     )
   }
-  const state = crypto.getRandomValues(new Uint32Array(4)).join('-')
+  // WeChat accepts only letters and digits.
+  const state = crypto.getRandomValues(new Uint32Array(4)).join('')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
   setValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))

@@ -34,6 +34,8 @@ export interface Call {
   asOf?: string
   sessionToken?: string
   address: string
+  /** The browser's name for itself (`User-Agent`). */
+  userAgent?: string
   /**
    * True if the request comes from this machine. Only then may the server simulate external services; see
    * external/standIns.ts.

@@ -89,6 +89,7 @@ export function createServer({ db, secret }: ServerData) {
       asOf: session?.asOf,
       sessionToken,
       address: ipAddressOf(context),
+      userAgent: context.req.header('user-agent'),
       isLocal: isFromThisMachine(context),
     }
     if (reportsUnknownFields && !isOpened) reportUnknownFields(context, found.endpoint, body)

@@ -9,7 +9,10 @@ import type { WeChatPerson } from './wechat'
  * Stand-ins let anybody sign in as a sample person: they are off on servers with a public address or with WeChat, and
  * only answer requests from this machine.
  */
-export const mayStandIn = () => !settings.publicUrl && !settings.wechat.web.appId && !settings.wechat.phone.appId
+export const mayStandIn = () => {
+  const { phone, web, inside } = settings.wechat
+  return !settings.publicUrl && !phone.appId && !web.appId && !inside.appId
+}
 
 /** Sample people belong to the demo: while it is closed, nobody can sign in as one of them. */
 export const maySignInAsSample = () => mayStandIn() && settings.demo.isOpen

@@ -1,6 +1,7 @@
 import { createCipheriv, randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
+import { account } from '../tables/people'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 
 const testServer = await openTestServer()
@@ -50,6 +51,74 @@ test('the log says once why WeChat refuses a sign-in, without secrets', async ()
     vi.unstubAllGlobals()
     log.mockRestore()
     settings.wechat.phone = { appId: '', secret: '' }
+  }
+})
+
+const phone = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148'
+const computer = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/126.0.0.0 Safari/537.36'
+const chromeOn = (device: string) => `Mozilla/5.0 (Linux; Android 14; ${device}) Chrome/126.0.0.0`
+const [scanned, inside] = [
+  '/connect/qrconnect wx-web snsapi_login',
+  '/connect/oauth2/authorize wx-inside snsapi_userinfo',
+]
+
+test.each([
+  ['WeChat on a phone', `${phone} MicroMessenger/8.0.50`, inside, '请用手机App，或在电脑上打开'],
+  ['WeChat on a computer', `${computer} MicroMessenger/7.0.20 WindowsWechat`, inside, scanned],
+  ['wxwork on a phone', `${phone} wxwork/4.1.28 MicroMessenger/7.0.1`, '请在微信中打开', '请用手机App，或在电脑上打开'],
+  ['an iPhone', `${phone} Version/17.5 Safari/604.1`, '请在微信中打开', '请用手机App，或在电脑上打开'],
+  ['an Android phone', `${chromeOn('Pixel 8')} Mobile Safari/537.36`, '请在微信中打开', '请用手机App，或在电脑上打开'],
+  ['an Android tablet', `${chromeOn('SM-X900')} Safari/537.36`, scanned, scanned],
+  ['an iPad', `${phone.replace('iPhone', 'iPad')} Safari/604.1`, scanned, scanned],
+  ['a computer', computer, scanned, scanned],
+])('%s gets the sign-in page that works there', async (_where, browser, withAccount, withoutAccount) => {
+  const ask = async () => {
+    const headers = { 'content-type': 'application/json', 'user-agent': browser }
+    const body = JSON.stringify({ state: '12' })
+    const reply = await testServer.server.request('/center/login/getWebLogin', { method: 'POST', headers, body })
+    const { obj, msg } = (await reply.json()) as { obj: string | null; msg: string }
+    if (!obj) return msg
+    const { pathname, searchParams } = new URL(obj)
+    return [pathname, searchParams.get('appid'), searchParams.get('scope')].join(' ')
+  }
+  settings.publicUrl = 'https://dizi.example.com'
+  settings.wechat.web = { appId: 'wx-web', secret: 'hidden' }
+  try {
+    expect(await ask()).toBe(withoutAccount)
+    settings.wechat.inside = { appId: 'wx-inside', secret: 'hidden' }
+    expect(await ask()).toBe(withAccount)
+  } finally {
+    settings.publicUrl = ''
+    settings.wechat.web = settings.wechat.inside = { appId: '', secret: '' }
+  }
+})
+
+test('a person has one account in the phone app, on the website and inside WeChat, and a preview creates none', async () => {
+  const { wechat } = settings
+  const [phone, web, inside] = ['phone', 'web', 'inside'].map((via) => ({
+    appId: `wx-${via}`,
+    secret: `secret-${via}`,
+  }))
+  settings.wechat = { ...wechat, phone: phone!, web: web!, inside: inside! }
+  let preview = { is_snapshotuser: 1 } as object
+  vi.stubGlobal('fetch', async (address: string) => {
+    const { appid, secret, code, openid } = Object.fromEntries(new URL(address).searchParams)
+    if (openid) return Response.json({ openid, unionid: 'u', nickname: '何立夏' })
+    const isRight = appid === `wx-${code}` && secret === `secret-${code}`
+    return Response.json(isRight ? { openid: `${code}-id`, ...preview } : { errcode: 40029 })
+  })
+  try {
+    const signIn = (via: string) => testServer.stranger('/center/login/tryLoginByAppUserInfo', { code: via, via })
+    const accounts = () => testServer.db.$count(account)
+    const before = await accounts()
+    expect((await signIn('inside')).msg).toBe('请点“使用完整服务”，再登录')
+    expect(await accounts()).toBe(before)
+    preview = {}
+    for (const via of ['inside', 'web', 'phone']) expect((await signIn(via)).state).toBe('success')
+    expect(await accounts()).toBe(before + 1)
+  } finally {
+    vi.unstubAllGlobals()
+    settings.wechat = wechat
   }
 })
 

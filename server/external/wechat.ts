@@ -1,4 +1,5 @@
 import { createDecipheriv } from 'node:crypto'
+import type { Call } from '../calls/endpoint'
 import { Refusal, refuse } from '../calls/refusal'
 import { logFailure } from '../log'
 import { settings } from '../settings'
@@ -18,10 +19,16 @@ export interface WeChatPerson {
   isNewcomerWelcome: boolean
 }
 
+/**
+ * Where people sign in: in the phone app, in a browser that shows a code for their phone to scan, or in WeChat's own
+ * browser. WeChat issues an id and a secret for each.
+ */
+export const signInWays = ['phone', 'web', 'inside'] as const
+type SignInWay = (typeof signInWays)[number]
+
 interface WeChatProof {
   code: string
-  /** Where the person signs in: in the phone app or on the website. */
-  via: 'phone' | 'web'
+  via: SignInWay
   appOpenId: string
   unionid: string
   token: string
@@ -41,6 +48,8 @@ export async function identifyByWeChat(proof: WeChatProof, isLocalRequest: boole
       code: proof.code,
       grant_type: 'authorization_code',
     })
+    // WeChat opens some pages as a preview, and then returns an invented account.
+    if (given.is_snapshotuser) refuse('请点“使用完整服务”，再登录')
     return describe(given.access_token!, given.openid!, true)
   }
   if (!proof.token || !proof.appOpenId) refuse('登陆失败,请重新再试')
@@ -48,7 +57,7 @@ export async function identifyByWeChat(proof: WeChatProof, isLocalRequest: boole
 }
 
 /** A message that names the settings still missing for signing in with WeChat; "" if there are none. */
-export function missingSettingsMessage(via: WeChatProof['via']) {
+export function missingSettingsMessage(via: SignInWay) {
   const { appId, secret } = settings.wechat[via]
   const app = `WECHAT_${via.toUpperCase()}_APP`
   const needed = { PUBLIC_URL: settings.publicUrl, [`${app}_ID`]: appId, [`${app}_SECRET`]: secret }
@@ -56,22 +65,39 @@ export function missingSettingsMessage(via: WeChatProof['via']) {
   return missing.length ? `这台服务器还不能用微信登录：请管理员在 settings.local.env 中填写 ${missing.join('、')}` : ''
 }
 
+const isReady = (via: SignInWay) => !missingSettingsMessage(via)
+
+/** The company version of WeChat (wxwork) also names MicroMessenger, but can't use its sign-in page. */
+const isInsideWeChat = (browser: string) => browser.includes('MicroMessenger') && !browser.includes('wxwork')
+
+/** False for tablets: people can scan the code on a tablet with their phone. */
+const isOnPhone = (browser: string) => browser.includes('Mobile') && !browser.includes('iPad')
+
 /**
  * The page on which a browser signs in, or "" if this server can't offer it. The page comes back to `returnTo` with
- * `code` and `state`.
+ * `code` and `state`, and with `via` in WeChat's own browser. Refuses other browsers on phones: a phone can't scan the
+ * code on its own screen.
  */
-export function webLoginAddress(returnTo: string, state: string, isLocalRequest: boolean) {
-  if (isLocalRequest && maySignInAsSample()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
-  const { appId } = settings.wechat.web
-  if (!appId || !settings.publicUrl) return ''
+export function webLoginAddress(returnTo: string, state: string, { isLocal, userAgent = '' }: Call) {
+  if (isLocal && maySignInAsSample()) return `/outside/wechat?${new URLSearchParams({ returnTo, state })}`
+  if (isInsideWeChat(userAgent) && isReady('inside')) {
+    return authorizePage('oauth2/authorize', 'inside', 'snsapi_userinfo', `${returnTo}?via=inside`, state)
+  }
+  if (isOnPhone(userAgent) && signInWays.some(isReady)) {
+    refuse(isReady('inside') ? '请在微信中打开' : '请用手机App，或在电脑上打开')
+  }
+  return isReady('web') ? authorizePage('qrconnect', 'web', 'snsapi_login', returnTo, state) : ''
+}
+
+function authorizePage(page: string, via: SignInWay, scope: string, returnTo: string, state: string) {
   const query = new URLSearchParams({
-    appid: appId,
+    appid: settings.wechat[via].appId,
     redirect_uri: settings.publicUrl + returnTo,
     response_type: 'code',
-    scope: 'snsapi_login',
+    scope,
     state,
   })
-  return `https://open.weixin.qq.com/connect/qrconnect?${query}#wechat_redirect`
+  return `https://open.weixin.qq.com/connect/${page}?${query}#wechat_redirect`
 }
 
 async function describe(token: string, openId: string, isNewcomerWelcome: boolean): Promise<WeChatPerson> {

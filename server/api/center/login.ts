@@ -5,14 +5,14 @@ import { Answer, outsideTransaction, query, type Call, type InDatabase } from '.
 import { minuteLimiter } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { anyone } from '../../calls/guards'
-import { identifyByWeChat, missingSettingsMessage, webLoginAddress } from '../../external/wechat'
+import { identifyByWeChat, missingSettingsMessage, signInWays, webLoginAddress } from '../../external/wechat'
 import { findOrCreateByWeChat } from '../../domain/people'
 import { refuse } from '../../calls/refusal'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
 import { countPasswordTry, forgetPasswordTries } from '../../calls/passwordTries'
 
-const via = v.optional(v.picklist(['phone', 'web']), 'phone')
+const via = v.optional(v.picklist(signInWays), 'phone')
 
 /** Whether the demo is open, and why WeChat sign-in isn't available ("" if it is). */
 export const getWays = query(anyone, { via }, async (_, { via }) => ({
@@ -73,7 +73,7 @@ export const tryLoginByAppUserInfo = outsideTransaction(
 
 /** Address of WeChat's sign-in page; "" if this server can't offer it. */
 export const getWebLogin = query(anyone, { state: fields.requiredText('登录标记') }, async ({ call }, { state }) =>
-  webLoginAddress('/office/login/login', state, call.isLocal),
+  webLoginAddress('/office/login/login', state, call),
 )
 
 async function signIn(db: Database, { sessionToken }: Call, userId: string, wxappOpenId = '') {
