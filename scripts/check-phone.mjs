@@ -80,6 +80,15 @@ for (const ability of ['Camera', 'FaceID', 'LocationWhenInUse', 'Microphone', 'P
   const reason = new RegExp(`<key>NS${ability}UsageDescription</key>\\s*<string>\\p{Script=Han}.*</string>`, 'u')
   assert.match(facts, reason, `iOS asks for ${ability}`)
 }
+
+// Xcode only adds the privacy manifest to the app if the project lists it in all these places.
+const project = read('ios/App/App.xcodeproj/project.pbxproj')
+const idOf = (definition) => project.match(`(\\w+) /\\* .* \\*/ = {${definition}`)?.[1]
+const lists = (section, id) => new RegExp(`isa = ${section};[^}]*\\b${id} `).test(project)
+const manifest = idOf('isa = PBXFileReference;.* path = PrivacyInfo.xcprivacy;')
+const resource = idOf(`isa = PBXBuildFile; fileRef = ${manifest} `)
+assert(lists('PBXGroup', manifest) && lists('PBXResourcesBuildPhase', resource), 'iOS: privacy manifest')
+
 // Fails if the app requests an Android permission that isn't listed here. `asked` are those that people have to grant:
 // before adding one, make sure that the app explains it first.
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]

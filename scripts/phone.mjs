@@ -81,14 +81,17 @@ function change(path, ...changes) {
 }
 
 /**
- * Corrects a copy of the WeChat plugin, which Capacitor prefers to the original. Release 8.0.38 waits for a
- * notification that Capacitor never posts, so iPhones lose WeChat's reply. Remove this once a release waits for the
- * right one.
+ * Corrects a copy of the WeChat plugin, which Capacitor prefers to the original. Remove each correction once a release
+ * later than 8.0.38 contains it.
  */
 function mendWeChatPlugin() {
   const plugin = 'node_modules/@capgo/capacitor-wechat'
   cpSync(plugin, `phone/${plugin}`, { recursive: true })
+  // Lets the app's `WXEntryActivity` see WeChat's SDK. Otherwise it doesn't compile: the plugin's class that it extends
+  // implements an interface of the SDK.
+  change(`phone/${plugin}/android/build.gradle`, ['implementation "com.tencent', 'api "com.tencent'])
   const swift = `phone/${plugin}/ios/Sources/CapacitorWechatPlugin`
+  // The plugin waits for a notification that Capacitor never posts, so iPhones lose WeChat's reply.
   change(
     `${swift}/CapacitorWechatPlugin.swift`,
     ['Notification.Name("capacitorContinueUserActivity")', '.capacitorOpenUniversalLink'],
@@ -203,12 +206,16 @@ public class WXEntryActivity extends WechatResponseActivity {}
 const ios = 'phone/ios/App'
 const text = (value) => `<string>${value}</string>`
 const list = (...texts) => `<array>${texts.map(text).join('')}</array>`
+const locationUse = '用于打卡、签到和查看附近的客户'
 const facts = {
   NSCameraUsageDescription: text('用于扫描条码，以及拍摄照片和视频，添加到您的单据中'),
   NSFaceIDUsageDescription: text('用于打开您的工资条'),
-  NSLocationWhenInUseUsageDescription: text('用于打卡、签到和查看附近的客户'),
+  NSLocationWhenInUseUsageDescription: text(locationUse),
+  // Never shown, but App Store Connect demands it: the position plugin could also work in the background.
+  NSLocationAlwaysAndWhenInUseUsageDescription: text(locationUse),
   NSMicrophoneUsageDescription: text('用于录制视频的声音，添加到您的单据中'),
   NSPhotoLibraryUsageDescription: text('用于从相册中选择图片，添加到您的单据中'),
+  NSPhotoLibraryAddUsageDescription: text('用于把图片保存到您的相册'),
   CFBundleLocalizations: list('zh_CN'),
   LSApplicationQueriesSchemes: list('weixin', 'weixinULAPI', 'weixinURLParamsAPI'),
   UIUserInterfaceStyle: text('Light'),
@@ -226,16 +233,26 @@ change(
       .join('')}`,
   ],
 )
+const buildSettings = {
+  CODE_SIGN_ENTITLEMENTS: 'App/App.entitlements',
+  ...(appleTeamId && { DEVELOPMENT_TEAM: appleTeamId }),
+  // WeChat's SDK extends classes of iOS and uses the C++ library. Without these flags, signing in with WeChat crashes.
+  OTHER_LDFLAGS: '"$(inherited) -ObjC -lc++"',
+  // Otherwise Xcode also embeds an empty copy of WeChat's SDK, and App Store Connect refuses the app.
+  PACKAGE_SKIP_AUTO_EMBEDDING_STATIC_BINARY_FRAMEWORKS: 'YES',
+}
+const project = `${ios}/App.xcodeproj/project.pbxproj`
 change(
-  `${ios}/App.xcodeproj/project.pbxproj`,
+  project,
   ['MARKETING_VERSION = 1.0;', `MARKETING_VERSION = ${version};`],
   ['CURRENT_PROJECT_VERSION = 1;', `CURRENT_PROJECT_VERSION = ${version};`],
   ['IPHONEOS_DEPLOYMENT_TARGET = 15.0;', `IPHONEOS_DEPLOYMENT_TARGET = ${oldestPhones.ios}.0;`],
   ['TARGETED_DEVICE_FAMILY = "1,2";', 'TARGETED_DEVICE_FAMILY = 1;'],
   [
     'INFOPLIST_FILE = App/Info.plist;',
-    `INFOPLIST_FILE = App/Info.plist;
-				CODE_SIGN_ENTITLEMENTS = App/App.entitlements;${appleTeamId && `\n\t\t\t\tDEVELOPMENT_TEAM = ${appleTeamId};`}`,
+    `INFOPLIST_FILE = App/Info.plist;${Object.entries(buildSettings)
+      .map(([key, value]) => `\n\t\t\t\t${key} = ${value};`)
+      .join('')}`,
   ],
 )
 write(
@@ -254,8 +271,23 @@ write(
 </plist>
 `,
 )
+addPrivacyManifest()
 change(`${ios}/App/SceneDelegate.swift`, ['= CAPBridgeViewController()', '= AppViewController()'])
 appendFileSync(`${ios}/App/SceneDelegate.swift`, readFileSync('scripts/AppViewController.swift'))
+
+/** Adds the file without which App Store Connect refuses the app. */
+function addPrivacyManifest() {
+  const name = 'PrivacyInfo.xcprivacy'
+  cpSync(`scripts/${name}`, `${ios}/App/${name}`)
+  // Xcode leaves out files without four entries in the project: copies those of config.xml, with other ids.
+  const copyEntry = (entry) =>
+    entry.replaceAll('config.xml', name).replace(/\b[\dA-F]{24}\b/g, (id) => `F${id.slice(1)}`)
+  const entries = readFileSync(project, 'utf8')
+  writeFileSync(
+    project,
+    entries.replace(/.* config\.xml .*\n/g, (entry) => entry + copyEntry(entry)),
+  )
+}
 
 // --- Icons and start screens ---
 /** Replaces a picture by the app's icon, in the same size. */
