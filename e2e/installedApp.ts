@@ -115,11 +115,15 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     requestPermissions: async () => ({ location: 'granted' }),
     getWifiInfo: async () => ({ ssid: 'Workshop', bssid: '02:00:5e:10:00:00', ip: '192.168.1.7' }),
   }
+  let hasGoogleServices = true
   const geolocation: Pick<GeolocationPlugin, 'getCurrentPosition' | 'checkPermissions'> = {
-    getCurrentPosition: async () => ({
-      timestamp: Date.now(),
-      coords: { latitude: 31.23, longitude: 121.47, accuracy: 20 } as Position['coords'],
-    }),
+    async getCurrentPosition() {
+      if (!hasGoogleServices) throw Object.assign(new Error('Could not obtain location'), { code: 'OS-PLUG-GLOC-0010' })
+      return {
+        timestamp: Date.now(),
+        coords: { latitude: 31.23, longitude: 121.47, accuracy: 20 } as Position['coords'],
+      }
+    },
     checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
   }
   // The person always cancels the sign-in.
@@ -142,13 +146,17 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     SplashScreen: splashScreen,
   }
 
-  const context = await openContext(await openBrowser())
+  const context = await openContext(await openBrowser(), {
+    permissions: ['geolocation'],
+    geolocation: { latitude: 30.25, longitude: 120.16 },
+  })
   await context.exposeFunction('callPlugin', async (plugin: string, method: string, options: object) => {
     try {
       const call = (plugins[plugin] as Record<string, (options: object) => Promise<unknown>>)[method]!
       return { success: true, data: await call(options) }
     } catch (error) {
-      return { success: false, error: { message: (error as Error).message } }
+      const { message, code } = error as Error & { code?: string }
+      return { success: false, error: { message, code } }
     }
   })
   const headers = Object.entries(plugins).map(([name, methods]) => ({
@@ -191,6 +199,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     isHidden: () => isHidden,
     /** Sets whose finger is on the fingerprint sensor: the owner's ("own") or somebody else's. */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
+    /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
+    blockGoogleServices: () => (hasGoogleServices = false),
     /** Hides the app and shows it again, as if the person had used another app. */
     leaveForAWhile: () =>
       page.evaluate(() => {

@@ -170,15 +170,20 @@ async function findTeam(product: string) {
   return { sessionId, ...teams.find(({ projectId }) => projectId === product)! }
 }
 
+/** Restarts the app and opens a link to one of its pages. */
+async function openLink(route: string) {
+  await phone.page.goto('https://localhost/')
+  await expect.poll(phone.title).toBe('首页')
+  await phone.sendEvent('appUrlOpen', { url: `${site}/${route}` })
+}
+
 test('members can clock only in the team’s own Wi-Fi', async () => {
   const { sessionId, teamId } = await findTeam('attend')
   const set = (name: string, values: object) => server.post(`/attend/team/${name}`, { teamId, ...values }, sessionId)
   await set('updateInOutTime', { inTime: '无', outTime: '无' })
   await set('updateWifi', { wifiSSID: 'Workshop-5G' })
 
-  await phone.page.goto('https://localhost/')
-  await expect.poll(phone.title).toBe('首页')
-  const openClock = () => phone.sendEvent('appUrlOpen', { url: `${site}/attend/my/attendout?teamId=${teamId}` })
+  const openClock = () => openLink(`attend/my/attendout?teamId=${teamId}`)
   await openClock()
   await phone.sees(/^位置信息用于打卡/)
   await phone.tap('确认')
@@ -193,13 +198,37 @@ test('members can clock only in the team’s own Wi-Fi', async () => {
   await phone.sees('继续打卡')
 })
 
+test('members can clock by GPS on phones without Google’s services', async () => {
+  const { sessionId, teamId } = await findTeam('attend')
+  const gpsList = [{ location: '工坊', jd: 120.16, wd: 30.25 }]
+  await server.post('/attend/team/updateMultiGPS', { teamId, gpsList }, sessionId)
+  phone.blockGoogleServices()
+
+  await openLink(`attend/my/attendout?teamId=${teamId}`)
+  await phone.sees(/^经度:120\.16\d+,纬度:30\.24\d+$/)
+})
+
+test('the codes of forms and CRM invitations are shown', async () => {
+  const { sessionId, teamId } = await findTeam('form')
+  const { obj: forms } = await server.post('/form/form/getList', { teamId }, sessionId)
+  const code = phone.page.locator('.van-image-preview img')
+  const width = () => code.evaluate((image: HTMLImageElement) => image.naturalWidth)
+
+  await openLink(`form/rec/main?teamId=${teamId}&formId=${forms.list[0].formId}`)
+  await phone.tap('今日二维码')
+  await expect.poll(width).toBeGreaterThan(0)
+
+  await openLink(`crm/lead/main_claim?teamId=${(await findTeam('crm')).teamId}`)
+  await phone.sees(/^合计:\d+个$/)
+  for (const step of ['更多', '邀请填写', '下载二维码']) await phone.tap(step)
+  await expect.poll(width).toBeGreaterThan(0)
+})
+
 test('payslips ask for their owner’s fingerprint each time they are opened', async () => {
   const { teamId, teamName } = await findTeam('salary')
 
-  await phone.page.goto('https://localhost/')
-  await expect.poll(phone.title).toBe('首页')
   phone.touch('foreign')
-  await phone.sendEvent('appUrlOpen', { url: `${site}/salary/teamsalary/main?teamId=${teamId}` })
+  await openLink(`salary/teamsalary/main?teamId=${teamId}`)
   await phone.sees('指纹验证失败T.T')
   phone.touch('own')
   await phone.tap('重新再试')

@@ -38,14 +38,20 @@ export async function findPosition(): Promise<Position> {
 
 const options = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 2000 }
 
-async function askDevice() {
-  if (isPhoneApp) {
-    const { Geolocation } = await import('@capacitor/geolocation')
-    return Geolocation.getCurrentPosition(options)
-  }
-  return new Promise<GeolocationPosition>((resolve, reject) =>
+const askBrowser = () =>
+  new Promise<GeolocationPosition>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(resolve, reject, options),
   )
+
+async function askDevice() {
+  if (!isPhoneApp) return askBrowser()
+  const { Geolocation } = await import('@capacitor/geolocation')
+  return Geolocation.getCurrentPosition(options).catch((error: { code?: string }) => {
+    // On Android, the plugin waits for Google's services. If they are blocked, as in China, it times out indoors, while
+    // the web view still finds the position.
+    if (isIphoneApp || error.code !== 'OS-PLUG-GLOC-0010') throw error
+    return askBrowser()
+  })
 }
 
 /**
