@@ -5,10 +5,9 @@ export const setting = readSettings()
 /** Builds the pages of the phone app into dist/phone. Returns the address of the server that they will call. */
 export async function buildPhoneApp() {
   const site = setting('PUBLIC_URL').replace(/\/+$/, '')
-  // Phones open links in the app only if the address has no port.
-  if (!/^https:\/\/[^/:]+$/.test(site)) {
+  if (!/^https:\/\/[^/]+$/.test(site)) {
     console.error(
-      'Set PUBLIC_URL in settings.local.env to the https address that phones can reach, without a port, such as https://dizi.example.com',
+      'Set PUBLIC_URL in settings.local.env to the https address that phones can reach, such as https://dizi.example.com',
     )
     process.exit(1)
   }

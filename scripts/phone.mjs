@@ -18,6 +18,10 @@ if (version < minVersion) {
   )
   process.exit(1)
 }
+if (/:\d+\/*$/.test(setting('PUBLIC_URL'))) {
+  console.error('PUBLIC_URL must not have a port: phones would open links in the browser instead of the app.')
+  process.exit(1)
+}
 const appId = setting('PHONE_APP_ID')
 const weChatId = setting('WECHAT_PHONE_APP_ID')
 const appleTeamId = setting('APPLE_TEAM_ID')
