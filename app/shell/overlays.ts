@@ -55,7 +55,8 @@ export function focusOnOpening(isOpen: Ref<boolean>, fields: Ref<HTMLElement | n
     // Scrolling to the field would move the page, because the dialog may still be outside the screen.
     if (isOpen.value) fields.value?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true })
   }
-  watch(isOpen, focusFirst, { immediate: true })
+  // Vant's dialogs focus themselves after rendering. A watcher that ran before rendering would lose the focus to them.
+  watch(isOpen, focusFirst, { immediate: true, flush: 'post' })
   return focusFirst
 }
 
