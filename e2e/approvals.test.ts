@@ -32,19 +32,22 @@ async function openNext(phone: Phone) {
   await phone.sees('同意')
 }
 
-/** Approves with a signature, which the page asks for. */
+/** Approves with a signature, which the page asks for. The person cancels the first signature. */
 async function sign(phone: Phone) {
-  await phone.tap('同意')
-  await phone.sees('您还没有签名')
-  await phone.tap('确认')
-  const canvas = phone.page.locator('canvas')
-  await expect.poll(async () => (await canvas.boundingBox())?.y).toBe(0)
-  const pad = (await canvas.boundingBox())!
-  await phone.page.mouse.move(pad.x + 60, pad.y + 60)
-  await phone.page.mouse.down()
-  await phone.page.mouse.move(pad.x + 200, pad.y + 120, { steps: 5 })
-  await phone.page.mouse.up()
-  await phone.tap('完成')
+  for (const button of ['取消', '完成']) {
+    await phone.tap('同意')
+    await phone.sees('您还没有签名')
+    await phone.tap('确认')
+    const canvas = phone.page.locator('canvas')
+    await expect.poll(async () => (await canvas.boundingBox())?.y).toBe(0)
+    const pad = (await canvas.boundingBox())!
+    await phone.page.mouse.move(pad.x + 60, pad.y + 60)
+    await phone.page.mouse.down()
+    await phone.page.mouse.move(pad.x + 200, pad.y + 120, { steps: 5 })
+    await phone.page.mouse.up()
+    await phone.tap(button)
+    await canvas.waitFor({ state: 'hidden' })
+  }
   await phone.page.locator('.signature').waitFor()
   await phone.tap('同意')
 }
