@@ -141,5 +141,5 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await employee.sees('工资属于私密数据，不得外泄')
   await expect
     .poll(() => top(employee).locator('.cells').innerText())
-    .toMatch(/^基本\s+6000\s+奖金\s+500\s+社保\s+-300\s+实发工资\s+6200$/)
+    .toMatch(/^应发 · 基本\s+6000\s+应发 · 奖金\s+500\s+扣款 · 社保\s+-300\s+实发工资\s+6200$/)
 })

@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { findPayTableTitles, guessColumns, findMemberIds, parsePay, readPayLines, readPaySheet } from './salary'
+import {
+  findPayTableTitles,
+  guessColumns,
+  findMemberIds,
+  netPayText,
+  parsePay,
+  readPayLines,
+  readPaySheet,
+} from './salary'
 
 test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
@@ -75,11 +83,73 @@ test('a merged cell counts for each person, but once for a person with several r
     { column: 1, top: 1, bottom: 2 },
     { column: 3, top: 1, bottom: 2 },
   ]
-  expect(readPaySheet(cells, merged).rows).toEqual([
+  const sheet = readPaySheet(cells, merged)
+  expect(sheet.rows).toEqual([
     ['车间', '张伟', '工资', '5000'],
     ['车间', '张伟', '补发', ''],
     ['车间', '李娜', '工资', '4000'],
   ])
+  expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })).toMatchObject({
+    lines: [{ userName: '张伟' }, { userName: '李娜' }],
+    furtherRows: [sheet.rows[1]],
+    leftOut: [],
+  })
+})
+
+const wide = (column: number, columns: number, top = 0) => ({ column, columns, top, bottom: top })
+test.each([
+  [
+    'above the row with the names',
+    [
+      ['员工', '', '加班小时', '', '', '公司内部（不对员工公开）'],
+      ['姓名', '部门', '平日', '休息日', '实发', '评价'],
+    ],
+    [wide(0, 2), wide(2, 2)],
+    ['姓名', '部门', '加班小时 · 平日', '加班小时 · 休息日', '实发', '公司内部（不对员工公开） · 评价'],
+  ],
+  [
+    'in the row with the names, without merged cells',
+    [
+      ['姓名', '部门', '加班小时', '', '实发', '评价（不公开）'],
+      ['', '', '平日', '休息日', '', ''],
+    ],
+    [],
+    ['姓名', '部门', '加班小时 · 平日', '加班小时 · 休息日', '实发', '评价（不公开）'],
+  ],
+  [
+    'of the whole sheet',
+    [
+      ['编制单位：小满烘焙坊', '', '2026年11月', '', '单位：元', ''],
+      ['姓名', '部门', '平日', '休息日', '实发', '评价（不公开）'],
+    ],
+    [wide(0, 2), wide(2, 2), wide(4, 2)],
+    ['姓名', '部门', '平日', '休息日', '实发', '评价（不公开）'],
+  ],
+])('with headings %s, titles say what columns mean, and private ones are left out', (_, head, merged, titles) => {
+  const sheet = readPaySheet(
+    [['11月工资表'], ...head, ['张伟', '车间', 10, 8, 5000, 'B']],
+    [wide(0, 6), ...merged.map((cell) => ({ ...cell, top: 1, bottom: 1 }))],
+  )
+  expect(sheet.titles).toEqual(titles)
+  const columns = guessColumns(sheet)
+  expect(columns).toEqual({ userNameField: '姓名', payAmtField: '实发' })
+  expect([...findPayTableTitles(sheet, columns)]).toEqual(titles.slice(0, -1))
+})
+
+test.each([
+  [{ value: 4137.42, text: '4,137' }, '4137.42', '4,137.42'],
+  [{ value: 4137.4249999, text: '¥4,137.42' }, '4137.42', '¥4,137.42'],
+  [{ value: 4137.425, text: '0.41万' }, '4137.43', '4,137.43'],
+  [4137.425, '4137.43', '4,137.43'],
+  ['4,137.4', '4137.40', '4,137.4'],
+])('%j in the column of net pay is paid as %s, and the slip says %s', (cell, payAmt, text) => {
+  const sheet = readPaySheet([
+    ['姓名', '实发'],
+    ['张伟', cell],
+  ])
+  const [line] = readPayLines(sheet, guessColumns(sheet)).lines
+  expect(line!.payAmt).toBe(payAmt)
+  expect(netPayText(line!, 1)).toBe(text)
 })
 
 test.each([
@@ -204,8 +274,12 @@ test('totals and lines without an amount pay nobody', () => {
     ['', '', '5000'],
     ['', '制表人：王芳', ''],
   ]
-  const read = readPayLines({ titles: ['部门', '姓名', '实发'], rows }, { userNameField: '姓名', payAmtField: '实发' })
-  expect(read).toEqual({ lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0] }], leftOut: rows.slice(1) })
+  const sheet = readPaySheet([['部门', '姓名', '实发'], ...rows])
+  expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })).toEqual({
+    lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0] }],
+    furtherRows: [],
+    leftOut: rows.slice(1),
+  })
 })
 
 test('a name is matched only if it is unique among the members and in the sheet', () => {
@@ -214,6 +288,8 @@ test('a name is matched only if it is unique among the members and in the sheet'
     { userId: '2', userName: '张 伟' },
     { userId: '3', userName: '李娜' },
     { userId: '4', userName: '王芳' },
+    { userId: '5', userName: '阿迪力·买买提' },
   ]
-  expect(findMemberIds(['张伟', '李 娜', '王芳', '王芳', '赵六'], members)).toEqual(['', '3', '', '', ''])
+  const names = ['张伟', '李 \u200b娜', '王芳', '王芳\ufe0f', '赵六', '阿迪力•买买提']
+  expect(findMemberIds(names, members)).toEqual(['', '3', '', '', '', '5'])
 })

@@ -172,7 +172,7 @@ export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record, afterwar
   return saved(null, '发送成功')
 })
 
-const title = fields.requiredText('列标题', 100)
+const title = fields.requiredText('列标题')
 const sheet = {
   payName: fields.requiredText('名称', 50),
   userNameField: title,

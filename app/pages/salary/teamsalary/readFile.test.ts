@@ -15,11 +15,11 @@ const ofSun = {
   姓名: '孙芒种',
   入职日期: '2025-12-01',
   工时: '170:30',
-  基本工资: '6,000.00',
-  绩效: '41.67',
-  应发项目合计: '6,041.67',
-  社保: '-300.00',
-  扣款合计: '-300.00',
+  '应发项目 · 基本工资': '6,000.00',
+  '应发项目 · 绩效': '41.67',
+  '应发项目 · 合计': '6,041.67',
+  '扣款 · 社保': '-300.00',
+  '扣款 · 合计': '-300.00',
   实发工资: '¥5,741.67',
 }
 
@@ -61,7 +61,7 @@ test('notes beside the table are not taken for columns of it', async () => {
   const { lines } = readPayLines(sheet!, named)
   expect(lines.map(({ userName }) => userName)).toEqual(['孙芒种', '周白露', '吴霜降', '平均'])
   const belonging = findPayTableTitles(sheet!, named)
-  expect([...belonging]).toEqual(['姓名', '基本', '奖金', '社保', '实发工资', '备注'])
+  expect([...belonging]).toEqual(['姓名', '应发 · 基本', '应发 · 奖金', '扣款 · 社保', '实发工资', '备注'])
   // The fourth cell has a formula without a result: it must not look empty.
   const others = sheet!.titles.flatMap((title, column) => (belonging.has(title) ? [] : lines[0]!.cells[column]))
   expect(others).toEqual(['生产部', '2', '500000', '公式未计算', ''])

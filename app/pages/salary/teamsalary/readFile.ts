@@ -2,7 +2,7 @@ import type { CellObject, WorkSheet } from '@e965/xlsx'
 import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
 import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
-import { readPaySheet, type Cell, type MergedRows, type PaySheet } from '@/rules/salary'
+import { readPaySheet, type Cell, type MergedCells, type PaySheet } from '@/rules/salary'
 import { markUncalculatedFormulas } from './markUncalculatedFormulas'
 import { addBuiltInFormats } from './addBuiltInFormats'
 
@@ -33,8 +33,12 @@ function named(name: string, read: (nameTitle?: string) => PaySheet & Pick<Named
 
 async function readText(file: File) {
   const { data } = Papa.parse<string[]>(decode(await file.arrayBuffer()), { skipEmptyLines: true })
-  return [named('', (nameTitle) => readPaySheet(data, [], undefined, nameTitle))]
+  const cells = data.map((row) => row.map((text) => (pictureFormula.test(text) ? '' : text)))
+  return [named('', (nameTitle) => readPaySheet(cells, [], undefined, nameTitle))]
 }
+
+/** A picture inside a cell, such as a signature. Programs that can't show it store a text or an error instead. */
+const pictureFormula = /^=?(_xlfn\.)?DISPIMG\(/i
 
 /** Chinese versions of Excel save CSV files in GB 18030, not in UTF-8. */
 function decode(bytes: ArrayBuffer) {
@@ -51,7 +55,7 @@ async function readWorkbook(file: File) {
   markUncalculatedFormulas(files)
   // Removes the colour theme: nobody needs it here, and the library fails on some themes.
   CFB.utils.cfb_del(files, '/xl/theme/theme1.xml')
-  const options = { dense: true, cellNF: true, cellStyles: true, cellFormula: false }
+  const options = { dense: true, cellNF: true, cellStyles: true }
   const { SheetNames, Sheets, Workbook } = read(CFB.write(files, { fileType: 'zip', type: 'array' }), options)
   const isFrom1904 = Workbook?.WBProps?.date1904 ?? false
   return SheetNames.filter((_, index) => !Workbook?.Sheets?.[index]?.Hidden).map((name) =>
@@ -70,7 +74,7 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   const hiddenColumns = new Set(cells.flatMap(filledIn).filter(isHidden))
   const visibleCells = (row: Cell[]) => row.filter((_, column) => !hiddenColumns.has(column))
 
-  const merged: MergedRows[] = []
+  const merged: MergedCells[] = []
   for (const { s: first, e: last } of merges) {
     // The text of a merged cell moves to its first visible column.
     let column = first.c
@@ -78,7 +82,9 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
     if (isHidden(column)) continue
     const text = cells[first.r]?.[first.c]
     if (text !== undefined) cells[first.r]![column] = text
-    merged.push({ column: visibleCells(Array.from({ length: column })).length, top: first.r, bottom: last.r })
+    const visibleBefore = (end: number) => visibleCells(Array.from({ length: end })).length
+    const start = visibleBefore(column)
+    merged.push({ column: start, columns: visibleBefore(last.c + 1) - start, top: first.r, bottom: last.r })
   }
   const visibleRows = cells.map(visibleCells)
   return (nameTitle?: string) => {
@@ -87,8 +93,12 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
   }
 }
 
-/** Returns a cell's text as Excel shows it. The library's own text would round 4999.995 down. */
-function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject, isFrom1904: boolean): Cell {
+/** Returns a cell as Excel shows it. The library's own text would round 4999.995 down. */
+function shown(
+  { t: type, v: value, w: text, z: format = 'General', f: formula }: CellObject,
+  isFrom1904: boolean,
+): Cell {
+  if (pictureFormula.test(formula ?? text ?? '')) return undefined
   if (type !== 'n' || typeof value !== 'number') return text
   const pattern = String(format)
     .replace('上午/下午', '[$-804]AM/PM')
@@ -97,9 +107,11 @@ function shown({ t: type, v: value, w: text, z: format = 'General' }: CellObject
     .replace(/^\[\$-F400\].*/i, 'h:mm:ss')
   if (pattern === 'General' || pattern === '@' || !isValidFormat(pattern)) return value
   // If `isFrom1904`, the workbook counts days from 1904: dates must be shifted, but not durations such as "170:30".
-  const isDay = isFrom1904 && isDateFormat(pattern) && !/\[[hms]+\]/i.test(pattern)
+  const isDate = isDateFormat(pattern)
+  const isDay = isFrom1904 && isDate && !/\[[hms]+\]/i.test(pattern)
   const written = write(pattern, isDay ? value + 1462 : value)
   // Number formats may show zero as a dash, and negative numbers only by their colour: write "0" and the minus sign.
   if (!/\d/.test(written)) return value && written
-  return value < 0 && !written.includes('-') ? `-${write(pattern, -value)}` : written
+  const signed = value < 0 && !written.includes('-') ? `-${write(pattern, -value)}` : written
+  return isDate ? signed : { text: signed, value }
 }

@@ -2,6 +2,7 @@ import { computed, proxyRefs, shallowReactive } from 'vue'
 import {
   findPayTableTitles,
   findMemberIds,
+  netPayText,
   readPayLines,
   type PayColumns,
   type PersonPay,
@@ -61,6 +62,11 @@ export function useSlips(
     const all = sheet().titles.map((title, column) => [title, column] as const)
     return new Map(all.filter(([, column]) => people.value.some(({ cells }) => cells[column])))
   })
+  /** Text of a column on the person's payslip. */
+  const textOf = (person: PersonPay, title: string) => {
+    const column = columns.value.get(title)!
+    return title === payColumns().payAmtField ? netPayText(person, column) : person.cells[column]!
+  }
   const ticked = computed(() => {
     const { userNameField, payAmtField } = payColumns()
     const certain = findPayTableTitles(sheet(), payColumns())
@@ -71,8 +77,9 @@ export function useSlips(
 
   return proxyRefs({
     people,
-    columns,
+    titles: computed(() => [...columns.value.keys()]),
     ticked,
+    textOf,
     /**
      * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
      * the person has left out. Choosing a member doesn't move a row to the other group.
@@ -94,9 +101,9 @@ export function useSlips(
     /** Payslips to upload: the ticked columns of all rows that aren't left out. */
     content: computed(() => ({
       titles: [...ticked.value],
-      lines: people.value.map(({ cells }) => ({
-        userId: ownerOf(cells),
-        cells: [...ticked.value].map((title) => cells[columns.value.get(title)!]!),
+      lines: people.value.map((person) => ({
+        userId: ownerOf(person.cells),
+        cells: [...ticked.value].map((title) => textOf(person, title)),
       })),
     })),
   })
