@@ -131,7 +131,7 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await manager.tap('上传')
   await manager.sees(/^您在.+上传过“工资”，其中的人和这份不同/)
   await manager.tap('取消')
-  await manager.type('员工会看到，例如 11月工资', '十二月')
+  await manager.type('例如 11月工资', '十二月')
   await manager.tap('上传')
   await expect.poll(manager.title).not.toBe('上传工资表')
 
