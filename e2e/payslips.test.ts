@@ -143,3 +143,39 @@ test('employees don’t see the office’s notes beside the table, nor the colum
     .poll(() => top(employee).locator('.cells').innerText())
     .toMatch(/^应发 · 基本\s+6000\s+应发 · 奖金\s+500\s+扣款 · 社保\s+-300\s+实发工资\s+6200$/)
 })
+
+test('the office can tell people with the same name apart, and each gets their own payslip', async () => {
+  const administrator = await app.phone()
+  await administrator.signIn('林小满')
+  const { ask } = await openSamples(administrator)
+  for (const { userId, userName } of (await ask('/salary/user/getList', { teamId })).obj) {
+    if (['孙芒种', '周白露'].includes(userName))
+      await ask('/salary/user/updateUserName', { teamId, userId, userName: '张伟' })
+  }
+
+  await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
+  await chooseFile('选择 .xlsx 或 .csv 文件', 'namesakes.xlsx')
+  for (const group of ['销售部', '生产部']) {
+    await manager.tap(`部门：${group}`)
+    // 赵立春 also works in 生产部, but only members with the same name are described.
+    await manager.tap(group)
+    await expect
+      .poll(() =>
+        top(manager)
+          .getByRole('button', { name: `部门：${group}` })
+          .innerText(),
+      )
+      .toMatch(new RegExp(`张伟\\s+${group}$`))
+  }
+  await manager.type('例如 11月工资', '一月')
+  await manager.tap('上传')
+  await expect.poll(manager.title).not.toBe('上传工资表')
+
+  await samples.ask('/salary/teamSalary/sendAll', { payId: (await payrollNamed('一月')).payId })
+  await employee.open(`/salary/home/main?teamId=${teamId}`)
+  await top(employee).getByRole('button', { name: '一月' }).click()
+  await employee.sees('销售部')
+  const cells = await top(employee).locator('.cells').innerText()
+  // The sheet shows the net pay without cents, has pictures as signatures, and two columns for the office alone.
+  expect(cells).toMatch(/加班小时 · 休息日\s+8\s+加班费\s+356\.79\s.+\s实发工资\s+5,805\.70$/s)
+})

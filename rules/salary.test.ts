@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import {
+  describeNamesakeRows,
   findPayTableTitles,
   guessColumns,
   findMemberIds,
@@ -292,4 +293,25 @@ test('a name is matched only if it is unique among the members and in the sheet'
   ]
   const names = ['张伟', '李 \u200b娜', '王芳', '王芳\ufe0f', '赵六', '阿迪力•买买提']
   expect(findMemberIds(names, members)).toEqual(['', '3', '', '', '', '5'])
+})
+
+test('rows of people with the same name are told apart by the first cells that differ', () => {
+  const sheet = readPaySheet([
+    ['序号', '姓名', '部门', '工号', '实发'],
+    [1, '张伟', '车间', 'A7', 5000],
+    [2, '张 伟', '车间', 'A8', 6000],
+    [3, '张伟', '门店', 'B1', 7000],
+    [4, '李娜', '门店', 'B2', 8000],
+    [5, '王芳', '门店', 'B3', 9000],
+  ])
+  const columns = guessColumns(sheet)
+  const members = ['李娜', '李娜', '王芳'].map((userName) => ({ userName }))
+  const described = describeNamesakeRows(readPayLines(sheet, columns).lines, sheet.titles, columns, members)
+  expect(sheet.rows.map((cells) => described.get(cells))).toEqual([
+    '部门：车间，工号：A7',
+    '部门：车间，工号：A8',
+    '部门：门店',
+    '部门：门店',
+    undefined,
+  ])
 })

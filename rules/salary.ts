@@ -426,6 +426,52 @@ export function findMemberIds(names: readonly string[], members: readonly { user
   return sought.map((name) => (times.get(name) === 1 && bearers.get(name) === 1 ? idOf.get(name)! : ''))
 }
 
+/**
+ * Tells people with the same name apart by the first cells in which their rows differ, such as "部门：销售部". Returns
+ * these texts by the people's cells. A name that is unique in the sheet counts, too, if several members have it.
+ */
+export function describeNamesakeRows(
+  lines: readonly PersonPay[],
+  titles: readonly string[],
+  { userNameField, payAmtField }: PayColumns,
+  members: readonly { userName: string }[],
+) {
+  const names = lines.map(({ userName }) => comparableName(userName))
+  const memberNames = members.map(({ userName }) => comparableName(userName))
+  const [times, bearers] = [countEach(names), countEach(memberNames)]
+  // Serial numbers always differ, but say nothing about the person.
+  const compared = [...titles.filter((title) => title !== '序号'), '序号']
+    .filter((title) => title !== userNameField && title !== payAmtField)
+    .map((title) => titles.indexOf(title))
+  const textOf = (cells: string[], index: number) => {
+    const namesakes = lines.filter((_, other) => other !== index && names[other] === names[index])
+    const others = namesakes.length ? namesakes.map((line) => line.cells) : [[]]
+    return firstDifferences(cells, others, compared)
+      .map((column) => `${titles[column]}：${cells[column]}`)
+      .join('，')
+  }
+  return new Map<readonly string[], string>(
+    lines.flatMap(({ cells }, index) => {
+      const isUnique = times.get(names[index]!) === 1 && (bearers.get(names[index]!) ?? 0) < 2
+      return isUnique ? [] : [[cells, textOf(cells, index)] as const]
+    }),
+  )
+}
+
+/** Returns as many columns as are needed to distinguish these cells from each of the others. */
+function firstDifferences(
+  cells: readonly string[],
+  others: readonly (readonly string[])[],
+  columns: readonly number[],
+) {
+  let alike = others
+  return columns.filter((column) => {
+    const before = alike.length
+    if (cells[column]) alike = alike.filter((other) => other[column] === cells[column])
+    return alike.length < before
+  })
+}
+
 /** Whether two sheets pay the same people, in whatever order. */
 export function haveSamePeople(names: readonly string[], others: readonly string[]) {
   const [some, rest] = [names, others].map((list) => list.map(comparableName).sort().join('\n'))

@@ -1,3 +1,4 @@
+import { comparableName, countEach } from '@/rules/names'
 import { currentPage, type Query } from '../shell/stack'
 import { pickFrom } from './pickFrom'
 import type { ObjOf } from './request'
@@ -13,6 +14,8 @@ interface OneOf {
    * the approval.
    */
   orSupervisor?: boolean
+  /** Also shows the group and the end of the phone number of members who share their name. */
+  describesNamesakes?: boolean
 }
 
 interface SomeOf {
@@ -23,8 +26,12 @@ interface SomeOf {
 }
 
 /** Lets the person choose a member of this page's team. Never resolves if they go back without a choice. */
-export const pickMember = ({ orEveryone, orSupervisor }: OneOf = {}) =>
-  pick<Member>({ ifAddAll: orEveryone && 'Y', fromForm: orSupervisor && 'Y' })
+export const pickMember = ({ orEveryone, orSupervisor, describesNamesakes }: OneOf = {}) =>
+  pick<Member>({
+    ifAddAll: orEveryone && 'Y',
+    fromForm: orSupervisor && 'Y',
+    describesNamesakes: describesNamesakes && 'Y',
+  })
 
 /**
  * Lets the person choose several members. `userIds` joins their ids by commas. In products with `picksEveryone`, it can
@@ -34,6 +41,20 @@ export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
   const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject })
   if (picked === 'all') return { userIds: picked, members: [] }
   return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
+}
+
+/** The member's group and the end of their phone number. */
+export const describeMember = ({ groupName, mobile }: Member) =>
+  [groupName || '未分组', mobile && `手机尾号${mobile.slice(-4)}`].filter(Boolean).join('，')
+
+/** Descriptions of the members who share their name with others, by user id. */
+export function describeNamesakes(members: readonly Member[]) {
+  const names = countEach(members.map(({ userName }) => comparableName(userName)))
+  const namesakes = members.filter(({ userName }) => names.get(comparableName(userName))! > 1)
+  const keyOf = (member: Member) => `${comparableName(member.userName)} ${describeMember(member)}`
+  const keys = countEach(namesakes.map(keyOf))
+  const advice = (member: Member) => (keys.get(keyOf(member))! > 1 ? '，请先设置不同的分组' : '')
+  return new Map(namesakes.map((member) => [member.userId, describeMember(member) + advice(member)]))
 }
 
 const pick = <Picked>(query: Query) => pickFrom<Picked>(`/${productOfPage(currentPage()!)}/user/pick`, query)

@@ -1,5 +1,6 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import {
+  describeNamesakeRows,
   findPayTableTitles,
   findMemberIds,
   netPayText,
@@ -80,6 +81,8 @@ export function useSlips(
     titles: computed(() => [...columns.value.keys()]),
     ticked,
     textOf,
+    /** What tells people with the same name apart, by their rows. */
+    namesakes: computed(() => describeNamesakeRows(lines.value, sheet().titles, payColumns(), members())),
     /**
      * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
      * the person has left out. Choosing a member doesn't move a row to the other group.
