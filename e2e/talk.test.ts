@@ -19,9 +19,9 @@ beforeAll(async () => {
   photo = { name: 'IMG_0001.JPG', mimeType: 'image/jpeg', buffer }
 })
 
-/** Selects `count` copies of `photo` whenever the page asks for files. */
-const carryPhotos = ({ page }: Phone, count: number) =>
-  page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(Array(count).fill(photo)))
+/** Selects these files whenever the page asks for some. */
+const carry = ({ page }: Phone, files: (typeof photo)[]) =>
+  page.removeAllListeners('filechooser').on('filechooser', (chooser) => chooser.setFiles(files))
 
 async function createNotice(subject: string) {
   const { ask, teamOf } = await openSamples(owner)
@@ -33,7 +33,7 @@ async function createNotice(subject: string) {
 test('a colleague sees a comment with its mention and picture', async () => {
   const { notice } = await createNotice('周五盘点')
 
-  carryPhotos(owner, 1)
+  carry(owner, [photo])
   await owner.open(notice)
   await owner.tap('评论')
   await owner.type('回复内容', '带上本子')
@@ -51,7 +51,7 @@ test('a colleague sees a comment with its mention and picture', async () => {
   const picture = colleague.page.locator('.van-image-preview img')
   await colleague.doubleTap('图片.jpg', () => picture.waitFor())
   const size = () => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])
-  await expect.poll(size).toEqual([800, 2400])
+  await expect.poll(size).toEqual([1080, 3240])
   // The double tap's first tap has opened the picture. If the second wasn't ignored, it would soon close the picture.
   await colleague.page.waitForTimeout(1000)
   expect(await picture.isVisible()).toBe(true)
@@ -61,7 +61,7 @@ test('a new comment doesn’t have the picture of the last one', async () => {
   const { teamOf, ids } = await openSamples(owner)
   const teamId = teamOf('form')
   const { recId } = await ids('form', 'rec/getList', await ids('form', 'form/getList'))
-  carryPhotos(owner, 1)
+  carry(owner, [photo])
   await owner.open(`/form/rec/info?${new URLSearchParams({ teamId, recId: recId! })}`)
   await owner.tap('评论')
   await owner.type('请输入评论,最多200字', '到货了')
@@ -115,7 +115,7 @@ test('older comments load on demand, and stay complete while a colleague adds an
 })
 
 test('photos are uploaded again after a lost connection, and the record is saved with them', async () => {
-  carryPhotos(owner, 2)
+  carry(owner, [photo, photo])
   await owner.open('/office/home/main')
   await owner.tap('小满记账')
   await owner.tap('新增支出')
@@ -129,4 +129,43 @@ test('photos are uploaded again after a lost connection, and the record is saved
   await owner.tap('返回')
   await owner.page.locator('.page:not(.under) .record', { hasText: '-12.00' }).click()
   await expect.poll(() => owner.page.locator('.files img').filter({ visible: true }).count()).toBe(2)
+})
+
+test('photos don’t tell where they were taken, long screenshots stay readable, and HEIC is only taken as a file', async () => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const small = sharp({ create: { width: 900, height: 600, channels: 3, background: 'teal', noise } })
+  const screenshot = sharp({ create: { width: 1200, height: 20_000, channels: 3, background: 'white' } })
+  const place = { IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '31/1 13/1 49/1' } }
+  carry(owner, [
+    // So strongly compressed that the app can only make it larger.
+    {
+      name: 'mmexport1.jpg',
+      mimeType: 'image/jpeg',
+      buffer: await small.withExif(place).jpeg({ quality: 10 }).toBuffer(),
+    },
+    { name: 'IMG_0002.HEIC', mimeType: '', buffer: Buffer.from('a format that Chromium lacks') },
+    { name: 'Screenshot.png', mimeType: 'image/png', buffer: await screenshot.png().toBuffer() },
+  ])
+  const { teamOf } = await openSamples(owner)
+  await owner.open(`/cash/rec/edit_out?teamId=${teamOf('cash')}`)
+  await owner.tap('附件')
+  await owner.tap('拍照或相册')
+  await owner.sees('这张图片无法使用，请换一张')
+  await owner.tap('确认')
+  const thumbnails = owner.page.locator('.files img').filter({ visible: true })
+  await expect.poll(() => thumbnails.count()).toBe(2)
+  const stored = await thumbnails.evaluateAll((images) => images.map((image) => (image as HTMLImageElement).src))
+  const pictures = stored.map(async (address) => {
+    const file = await owner.page.request.get(address.replace('@!wh200', ''))
+    const { format, width, height, exif } = await sharp(await file.body()).metadata()
+    return [format, width, height, exif]
+  })
+  expect(await Promise.all(pictures)).toEqual([
+    ['jpeg', 900, 600, undefined],
+    ['jpeg', 980, 16_330, undefined],
+  ])
+
+  await owner.tap('附件')
+  await owner.tap('聊天文件')
+  await owner.sees('文件.heic')
 })

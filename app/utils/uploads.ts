@@ -5,6 +5,7 @@ import { siteAddress } from '../phone/platform'
 import { toast, whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { handleFailure } from '../shell/failures'
+import { compressPhoto, withoutUnreadablePictures } from './photos'
 import { HandledError, request, type ObjOf } from './request'
 
 export type { FileRecord }
@@ -81,43 +82,21 @@ function refusedSize() {
 export const permanentErrorMessage = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
-/** Turns a photo upright and makes it smaller, but still easy to read. Returns other files unchanged. */
-export async function compressPhoto(file: File, longestEdge = 2400) {
-  if (!file.type.startsWith('image/') || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
-  // Pictures in a format that this phone can't read are uploaded unchanged.
-  const picture = await createImageBitmap(file).catch(() => undefined)
-  if (!picture) return file
-  const scale = Math.min(1, longestEdge / Math.max(picture.width, picture.height))
-  const canvas = Object.assign(document.createElement('canvas'), {
-    width: Math.round(picture.width * scale),
-    height: Math.round(picture.height * scale),
-  })
-  // PNGs, such as screenshots, keep their transparency. All others become JPEGs on white, which every phone can show.
-  const type = file.type === 'image/png' ? 'image/png' : 'image/jpeg'
-  const pen = canvas.getContext('2d')!
-  if (type === 'image/jpeg') {
-    pen.fillStyle = '#fff'
-    pen.fillRect(0, 0, canvas.width, canvas.height)
-  }
-  pen.drawImage(picture, 0, 0, canvas.width, canvas.height)
-  picture.close()
-  const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
-  if (!drawn || (file.type === type && drawn.size >= file.size)) return file
-  return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
-}
-
 /**
  * Lets the person pick files, or a single video. If a file is too large, says so and returns []. Videos may be larger:
- * only the server limits their size.
+ * only the server limits their size. "聊天文件" may also be pictures that this phone can't read.
  */
 export async function pickForUpload(source: FileSource, maxFiles: number) {
   const isVideo = source === '视频'
   const picked = await pickFiles(source, maxFiles > 1 && !isVideo)
   const files = picked.slice(0, maxFiles)
   if (picked.length > maxFiles) toast(`最多还能添加${maxFiles}个文件`)
-  if (isVideo || !files.some(({ size }) => isFileTooLarge(size))) return files
-  await tell(fileSizeMessage)
-  return []
+  if (isVideo) return files
+  if (files.some(({ size }) => isFileTooLarge(size))) {
+    await tell(fileSizeMessage)
+    return []
+  }
+  return source === '聊天文件' ? files : withoutUnreadablePictures(files)
 }
 
 /** Lets the person pick one file, and uploads it. Returns undefined if they cancel or the upload fails. */
