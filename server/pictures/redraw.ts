@@ -39,9 +39,3 @@ async function beginningOf(source: string | Buffer) {
   const { buffer } = await file.read(Buffer.alloc(4)).finally(() => file.close())
   return buffer.toString('latin1')
 }
-
-/**
- * Changes an uploaded JPEG, PNG or GIF, and returns the new picture. Throws for other formats and for huge pictures.
- */
-export const editPicture = (source: Buffer, change: (picture: Sharp) => Sharp) =>
-  processPicture(source, (picture) => change(picture).toBuffer())

@@ -21,9 +21,9 @@ export type Facts = Readonly<Record<string, string>>
 
 export interface PrintedPicture {
   label: string
-  /** The picture as a JPEG file. */
-  content: Buffer
-  /** Greatest height on paper, in points. */
+  /** The picture as a JPEG file, or the parts of a long picture, from top to bottom. */
+  parts: readonly Buffer[]
+  /** Greatest height of each part on paper, in points. */
   height: number
 }
 

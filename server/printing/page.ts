@@ -36,10 +36,17 @@ export const notePage = (note: NoteWithColumnTitles) => {
       </table>
       ${list(foot)}
       ${pictures.map(
-        ({ label, content, height }) =>
-          html`<figure>
+        ({ label, parts, height }) =>
+          html`<figure class="${parts.length > 1 ? 'long' : ''}">
             <figcaption>${label}：</figcaption>
-            <img src="data:image/jpeg;base64,${content.toString('base64')}" alt="" style="max-height: ${height}pt" />
+            ${parts.map(
+              (part) =>
+                html`<img
+                  src="data:image/jpeg;base64,${part.toString('base64')}"
+                  alt=""
+                  style="max-height: ${height}pt"
+                /> `,
+            )}
           </figure>`,
       )}
     </html>`
@@ -89,6 +96,8 @@ td { white-space: pre-line }
 td[align=right] { white-space: nowrap; font-variant-numeric: tabular-nums }
 tr, figure { break-inside: avoid }
 figure { margin: 8px 0 }
-img { display: block; max-width: 100% }
+.long { break-inside: auto }
+figcaption { break-after: avoid }
+img { max-width: 100%; margin-bottom: 4px; vertical-align: top }
 @media print { body { max-width: none; padding: 0 1px } }
 `

@@ -80,11 +80,29 @@ async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts, pause: Pause) 
   paper.moveDown(0.5)
 }
 
-function drawPicture(paper: PDFKit.PDFDocument, { label, content, height }: PrintedPicture) {
-  const withLabel = height + 2 * paper.currentLineHeight(true)
-  if (paper.y + withLabel > paper.page.height - margin) paper.addPage()
+/** Space between the parts of a long picture. */
+const partGap = 12
+
+/** Draws the parts of a long picture side by side, three in a row. */
+function drawPicture(paper: PDFKit.PDFDocument, { label, parts, height }: PrintedPicture) {
+  const bottom = paper.page.height - margin
+  const columns = parts.length > 1 ? 3 : 1
+  const width = (paper.page.width - 2 * margin + partGap) / columns - partGap
+  if (paper.y + height + 2 * paper.currentLineHeight(true) > bottom) paper.addPage()
   paper.text(`${label}：`, margin)
-  paper.image(content, { fit: [paper.page.width - 2 * margin, height] }).moveDown(0.5)
+  let top = paper.y
+  for (const [index, part] of parts.entries()) {
+    const column = index % columns
+    if (index && !column) {
+      paper.y += partGap
+      if (paper.y + height > bottom) paper.addPage()
+      top = paper.y
+    }
+    paper.y = top
+    // Only an image without a top of its own moves `paper.y` below itself.
+    paper.image(part, margin + column * (width + partGap), undefined, { fit: [width, height] })
+  }
+  paper.moveDown(0.5)
 }
 
 function halve(text: string) {

@@ -8,7 +8,7 @@ import { isServerStaff, signedIn } from '../../calls/guards'
 import { hasVerifiedMobile, tryCode } from '../../domain/mobileProof'
 import { storeFile } from '../../external/storage'
 import { initialsOf } from '../../domain/people'
-import { editPicture } from '../../pictures/redraw'
+import { processPicture } from '../../pictures/redraw'
 import { randomSecretId } from '../../randomIds'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
@@ -42,8 +42,12 @@ export const updateAvatar = outsideTransaction(
   signedIn,
   { file: v.instance(File, '请选择图片') },
   async ({ inDatabase, userId }, { file }) => {
-    const picture = await editPicture(Buffer.from(await file.arrayBuffer()), (picture) =>
-      picture.resize(600, 600, { fit: 'cover', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
+    const picture = await processPicture(Buffer.from(await file.arrayBuffer()), (picture) =>
+      picture
+        .resize(600, 600, { fit: 'cover', withoutEnlargement: true })
+        .flatten({ background: '#fff' })
+        .jpeg()
+        .toBuffer(),
     ).catch(() => refuse('这张图片无法使用，请换一张'))
     const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
     const smallAvatarUrl = thumbnailAddress(avatarUrl)

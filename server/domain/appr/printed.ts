@@ -7,7 +7,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { readStoredFile } from '../../external/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
-import { editPicture } from '../../pictures/redraw'
+import { drawForPrinting } from '../../printing/pictures'
 import type { apprApply } from '../../tables/appr'
 import { stepsAndCopiesOf } from './applications'
 import { fieldsOfApplication, findForm } from './approvals'
@@ -84,16 +84,12 @@ async function drawPictures({ teamId }: Team, files: readonly { label: string; f
   let bytes = 0
   for (const { fileId, ...picture } of files) {
     if (fileKind(fileId) !== 'picture') continue
-    const content = await readStoredFile(teamId, fileId)
-      .then((stored) =>
-        editPicture(stored, (whole) =>
-          whole.resize(1200, 1200, { fit: 'inside', withoutEnlargement: true }).flatten({ background: '#fff' }).jpeg(),
-        ),
-      )
+    const parts = await readStoredFile(teamId, fileId)
+      .then(drawForPrinting)
       .catch(() => undefined)
-    if (!content) continue
-    drawn.push({ ...picture, content })
-    bytes += content.length
+    if (!parts) continue
+    drawn.push({ ...picture, parts })
+    for (const { length } of parts) bytes += length
     if (bytes > maxBytes) refuse('图片太多，无法打印在一张单据上')
   }
   return drawn
