@@ -36,7 +36,7 @@ let lastPhoto: Promise<unknown> = Promise.resolve()
 
 /**
  * Turns a photo upright, makes it smaller, but still easy to read, and removes its metadata, such as the place where it
- * was taken. Returns other files unchanged.
+ * was taken. Returns other files unchanged, and PNGs that wouldn't get smaller.
  */
 export async function compressPhoto(file: File, size: PhotoSize = { longerEdge: 2400, shorterEdge: 1080 }) {
   if (!isPicture(file) || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
@@ -76,6 +76,7 @@ async function redraw(file: File, { longerEdge, shorterEdge = 0 }: PhotoSize) {
   const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
   // Frees the memory at once. Safari limits it for all canvases together, and would free it late.
   canvas.width = 0
-  if (!drawn) throw new Error('the photo could not be drawn')
+  // JPEGs are always replaced, because they may tell where they were taken.
+  if (!drawn || (type === 'image/png' && drawn.size >= file.size)) return file
   return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
 }
