@@ -99,7 +99,7 @@ export const updateAcName = overwrite(
     // Names of subaccounts begin with the name of the account above: rename them, too.
     await db
       .update(acctAccount)
-      .set({ acName: sql`${acName} || substr(${acctAccount.acName}, ${account.acName.length + 1})` })
+      .set({ acName: sql`${acName} || substr(${acctAccount.acName}, length(${account.acName}) + 1)` })
       .where(and(eq(acctAccount.teamId, teamId), sql`${acId} = any(string_to_array(${acctAccount.path}, '-'))`))
     return saved()
   },

@@ -117,6 +117,16 @@ test('the first subaccount takes over the opening balance; an account with vouch
   expect(found).toMatchObject([{ acId: '100201', acName: '银行存款-建设银行', path: '0-1002-100201' }])
 })
 
+test('renaming an account also changes the names of its subaccounts', async () => {
+  const teamId = await newBooks()
+  // "𠮷" is a single character for the database, but two for JavaScript's `length`.
+  await lin('/acct/ac/create', { teamId, pId: '1122', selfId: '01', selfName: '𠮷野家' })
+  await lin('/acct/ac/create', { teamId, pId: '112201', selfId: '01', selfName: '杭州店' })
+  await lin('/acct/ac/updateAcName', { teamId, acId: '112201', selfName: '吉野家' })
+  const { list } = (await lin('/acct/ac/getList', { teamId, keyword: '吉野家' })).obj
+  expect(list).toMatchObject([{ acName: '应收账款-吉野家' }, { acName: '应收账款-吉野家-杭州店' }])
+})
+
 test('carrying profit and loss forward by hand doesn’t change the profit statement', async () => {
   const teamId = await newBooks()
   const month = monthStart()
