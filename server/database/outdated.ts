@@ -7,6 +7,7 @@ import { like } from '../tables/comments'
 import { crmFocus } from '../tables/crm'
 import { storedFile } from '../tables/files'
 import { noticeReading } from '../tables/notice'
+import { lastNumber } from '../tables/numbering'
 import { reportReader } from '../tables/teams'
 import { reminder } from '../tables/crmDeals'
 import { acctTotal } from '../tables/totals'
@@ -22,11 +23,11 @@ export const outdatedCode = 'DZ001'
 
 /**
  * Tables that aren't checked for conflicting changes: people's own likes, favorites and reminders, records of who has
- * read something, and files, which change together with the rows that contain their ids.
+ * read something, numbers given to documents, and files, which change together with the rows that contain their ids.
  */
 const unwatched: readonly PgTable[] = [
   ...[storedFile, like, noticeReading, accessLog, reminder, reportReader, crmFocus, apprFavorForm],
-  ...[cabinetFavorite, cabinetLog, cabinetLink],
+  ...[cabinetFavorite, cabinetLog, cabinetLink, lastNumber],
 ]
 /**
  * Tables in which the trigger checks each change. `acctTotal` is among them because closing a month depends on all

@@ -2,6 +2,7 @@ import { and, between, desc, eq, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
+import { lastNumber } from '../tables/numbering'
 
 /**
  * The next number for a team's documents of one kind, such as "RK20261225001": prefix, date and counter. A simultaneous
@@ -14,15 +15,24 @@ export async function nextDocumentNumber(
   column: PgColumn,
   day = today(),
 ) {
-  await db.execute(sql`select pg_advisory_xact_lock(hashtext(${`${prefix} ${teamId}`}))`)
   const start = prefix + day.replaceAll('-', '')
-  const [last] = await db
+  // Documents from before `lastNumber` was introduced have left no row there.
+  const [highest] = await db
     .select({ number: sql<string>`${column}` })
     .from(column.table)
     .where(and(eq((column.table as any).teamId, teamId), between(column, start, `${start}999999`)))
     .orderBy(desc(sql`length(${column})`), desc(column))
     .limit(1)
-  return start + String(Number(last?.number.slice(start.length) ?? 0) + 1).padStart(3, '0')
+  const counter = Number(highest?.number.slice(start.length) ?? 0) + 1
+  const [given] = await db
+    .insert(lastNumber)
+    .values({ teamId, start, counter })
+    .onConflictDoUpdate({
+      target: [lastNumber.teamId, lastNumber.start],
+      set: { counter: sql`greatest(${lastNumber.counter} + 1, excluded.counter)` },
+    })
+    .returning({ counter: lastNumber.counter })
+  return start + String(given!.counter).padStart(3, '0')
 }
 
 /**

@@ -50,6 +50,8 @@ export const lendLine = pgTable(
     lendQty: quantity().notNull(),
     /** Quantity returned so far. */
     returnQty: quantity().notNull().default('0'),
+    /** Returns before the last one, which the request's `returnDate` dates. Only `stockMove` needs them. */
+    formerReturns: jsonb().$type<{ day: string; qty: string }[]>().notNull().default([]),
     remark: text().notNull().default(''),
   },
   (table) => [

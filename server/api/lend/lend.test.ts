@@ -1,9 +1,11 @@
+import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentMessages } from '../../external/standIns'
+import { lend } from '../../tables/lend'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
-const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
+const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
 /** Ids of 5 drills and 100 sheets of sandpaper. The sandpaper can't be borrowed, only taken for good. */
 let drill: string, paper: string
 
@@ -196,6 +198,36 @@ test('goods that arrive on a later day can’t be handed out today', async () =>
   expect((await step(zhao, 'take', lendId)).msg).toContain('“电钻”')
   await step(zhao, 'update', lendId, { lendQty: 5 })
   expect((await step(zhao, 'take', lendId)).state).toBe('success')
+})
+
+test('goods that come back in parts count from the days on which they came back', async () => {
+  const day = (offset: number) => addDays(today(), offset)
+  const date = (lendId: string, dates: Partial<typeof lend.$inferInsert>) =>
+    testServer.db.update(lend).set(dates).where(eq(lend.lendId, lendId))
+  /** Lends drills as if it were another day. */
+  const take = async (lendQty: number, lendDate: string) => {
+    const { lendId } = (await ask(sun, [{ prodId: drill, lendQty }])).obj
+    for (const path of ['approve', 'take']) await step(zhao, path, lendId)
+    await date(lendId, { lendDate })
+    return lendId as string
+  }
+  const { obj: arrival } = await lin('/lend/stockin/create', {
+    ...{ teamId, inDate: day(-9) },
+    itemList: [{ prodId: drill, qty: 3 }],
+  })
+  const lendId = await take(6, day(-8))
+  await step(zhao, 'still', lendId, { returnQty: 3 })
+  await date(lendId, { returnDate: day(-6) })
+  await step(zhao, 'still', lendId, { returnQty: 4 })
+  await date(lendId, { returnDate: day(-4) })
+  await take(5, day(-3))
+  await step(zhao, 'still', lendId, { returnQty: 6 })
+
+  const correct = async (qty: number) =>
+    (await lin('/lend/stockin/update', { ...arrival, inDate: day(-9), itemList: [{ prodId: drill, qty }] })).msg
+  // On that day, there were 5 + 3 − 6 + 4 − 5 drills.
+  expect(await correct(1)).toBe(`“电钻”在${day(-3)}库存不足，当天只有1件`)
+  expect(await correct(2)).toBe('保存成功')
 })
 
 test('invalid requests are refused', async () => {

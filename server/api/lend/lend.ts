@@ -2,7 +2,7 @@ import { and, eq, inArray, lt, sql } from 'drizzle-orm'
 import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
-import { compare } from '../../../rules/decimals'
+import { compare, subtract, sum } from '../../../rules/decimals'
 import { lendActions, lendStatuses, type LendAction, type LendStatus } from '../../../rules/lend'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
@@ -27,7 +27,7 @@ import { lend, lendLine } from '../../tables/lend'
 import { settingsOf } from '../../domain/teamRecord'
 
 type Lend = typeof lend.$inferSelect
-type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'remark'>
+type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'formerReturns' | 'remark'>
 
 export const getList = query(
   anyMember,
@@ -54,7 +54,8 @@ const owned = stricterGuard(
 
 export const getInfo = query(owned, {}, async ({ db, record: { lendId } }) => {
   const [found] = await selectRequests(db, eq(lend.lendId, lendId))
-  return { ...found!, itemList: await linesOf(db, lendId) }
+  const lines = await linesOf(db, lendId)
+  return { ...found!, itemList: lines.map(({ formerReturns: _, ...line }) => line) }
 })
 
 /** Numbers of requests that wait for approval, for handing out and for return. */
@@ -165,9 +166,9 @@ async function checkLines(
 async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' | 'teamId'>, lines: readonly Line[]) {
   await db.delete(lendLine).where(eq(lendLine.lendId, lendId))
   await db.insert(lendLine).values(
-    lines.map(({ prodId, lendQty, returnQty, remark }, position) => ({
+    lines.map(({ prodId, lendQty, returnQty, formerReturns, remark }, position) => ({
       ...{ lendId, teamId, prodId, position },
-      ...{ lendQty, returnQty, remark },
+      ...{ lendQty, returnQty, formerReturns, remark },
     })),
   )
 }
@@ -272,6 +273,15 @@ export const take = command(
   },
 )
 
+/** Returns of a line so far. The last one was dated by the request's `returnDate`, which the next return replaces. */
+function returnsSoFar(
+  { returnDate }: Lend,
+  { returnQty, formerReturns }: Pick<typeof lendLine.$inferSelect, 'returnQty' | 'formerReturns'>,
+) {
+  const qty = subtract(returnQty, sum(formerReturns.map((former) => former.qty)))
+  return compare(qty, '0') ? [...formerReturns, { day: returnDate!.slice(0, 10), qty }] : formerReturns
+}
+
 /**
  * Takes goods back. `returnQty` is the quantity returned so far, earlier returns included. The request stays open while
  * goods are missing, unless `ifForceFinish` is "Y".
@@ -294,7 +304,7 @@ export const still = command(
       if (compare(returnQty, line.returnQty) < 0) {
         refuse(`“${prodName}”此前已归还${formatUpToFourDecimals(line.returnQty)}${unit}，请填写累计归还的数量`)
       }
-      return { ...line, returnQty }
+      return { ...line, returnQty, formerReturns: returnsSoFar(record, line) }
     })
     await changeStock(db, team, await goodsIn(db, record), () => writeLines(db, record, returned))
     const cameBack = returned.some((line, index) => compare(line.returnQty, lines[index]!.returnQty))

@@ -213,6 +213,19 @@ test('notes are numbered by their day and direction, also beyond 999', async () 
   ]).toEqual(['RK202605011000', 'RK202605011001', 'CK20260501001', 'RK20260502001'])
 })
 
+test('the number of a deleted note isn’t given to another one', async () => {
+  const rye = await add('黑麦')
+  const create = async (inDate: string) => {
+    const { obj } = await note(lin, 'in', inDate, [rye, 1])
+    return (await lin('/stock/stockin/getInfo', obj)).obj as { inId: string; inNo: string }
+  }
+  const [first, second] = [await create('2026-06-01'), await create('2026-06-01')]
+  const { inNo: onOtherDay } = await create('2026-06-02')
+  for (const { inId } of [first, second]) await lin('/stock/stockin/delete', { inId })
+  const { inNo } = await create('2026-06-01')
+  expect([second.inNo, onOtherDay, inNo]).toEqual(['RK20260601002', 'RK20260602001', 'RK20260601003'])
+})
+
 test('stock warnings list only active goods whose stock is beyond their own limits', async () => {
   const warehouse = await newTeam('stock')
   const limits = { lowQty: 5, highQty: 10 }
