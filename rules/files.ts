@@ -49,7 +49,7 @@ export function fileIcon(nameOrAddress: string) {
 }
 
 /** Whether the file is in object storage. Files on this server have "/files" in their address, before the team's id. */
-const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
+export const isInBucket = (address: string) => /^https?:\/\/[^/]+\/\d+\/[0-9a-f]{32}(\.\w+)?$/.test(address)
 
 /**
  * Address of a picture's thumbnail. On this server, it ends in "@!wh200". Object storage needs a query instead: it

@@ -18,7 +18,8 @@ export async function openDocument(address: string, name?: string) {
 }
 
 async function download(address: string, name = new URL(address).pathname.split('/').at(-1)!) {
-  const path = name.replace(/[\\/:*?"<>|]/g, '_')
+  // Phones refuse names of more than 255 bytes, and a Chinese character takes three.
+  const path = name.replace(/[\\/:*?"<>|]/g, '_').replace(/^(.{60}).+(\.\w+)$/u, '$1$2')
   const { uri } = await Filesystem.getUri({ directory: Directory.Cache, path })
   await FileTransfer.downloadFile({ url: address, path: uri, connectTimeout: 60_000, readTimeout: 60_000 })
   return uri

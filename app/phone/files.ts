@@ -1,11 +1,10 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
-import { fileKind, fullPictureAddress, nameWithExtension } from '@/rules/files'
+import { fileKind, fullPictureAddress, isInBucket, nameWithExtension } from '@/rules/files'
 import { toast } from '../shell/busy'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
-import { requestUntyped } from '../utils/request'
 import { explainCamera } from './camera'
 import { isIphoneApp, isPhoneApp, siteAddress } from './platform'
 
@@ -54,16 +53,12 @@ export async function pickFiles(source: FileSource, multiple = false) {
 }
 
 /**
- * Opens a file in the viewer for its type. Set `filingFile` for files of the product "filing": the server then logs who
- * opens them, and the phone app saves documents as `fileName` instead of the name in their address.
+ * Opens a file in the viewer for its type. The phone app saves documents as `fileName`, or else under the name in their
+ * address. In browsers, the server names them.
  */
-export async function openFile(fileUrl: string, filingFile?: { teamId: string; fileId: string; fileName: string }) {
+export async function openFile(fileUrl: string, fileName?: string) {
   // Pages on https can't show files from http addresses.
   const address = siteAddress.startsWith('https:') ? fileUrl.replace('http://', 'https://') : fileUrl
-  if (filingFile) {
-    const { teamId, fileId } = filingFile
-    requestUntyped('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
-  }
   switch (fileKind(address)) {
     case 'picture':
       return showPictures([address])
@@ -71,12 +66,12 @@ export async function openFile(fileUrl: string, filingFile?: { teamId: string; f
     case 'sound':
       return open('/office/forum/video', { url: address })
     case 'text':
-      return open('/office/forum/video', { url: address, title: '文件' })
+      return open('/office/forum/video', { url: addressOnServer(address), title: '文件' })
     case 'document':
-      return download(address, filingFile && nameWithExtension(filingFile.fileName, filingFile.fileId))
+      return download(address, fileName && nameWithExtension(fileName, address))
     default: {
       // The server returns addresses without a host if its public URL isn't configured: add it.
-      const { href } = new URL(address, siteAddress)
+      const { href } = new URL(addressOnServer(address), siteAddress)
       const isCopied = await copyText(href)
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
     }
@@ -120,9 +115,17 @@ export function openFileOfList(files: readonly { fileUrl: string }[], file: { fi
   )
 }
 
+/** Address on this server, which knows a file's name and a text's encoding. Object storage doesn't. */
+const addressOnServer = (address: string) =>
+  isInBucket(address) ? `${siteAddress}/files${new URL(address).pathname}` : address
+
 async function download(address: string, name?: string) {
   if (isPhoneApp) return (await import('./documents')).openDocument(address, name)
-  Object.assign(document.createElement('a'), { href: address, target: '_blank', rel: 'noopener' }).click()
+  Object.assign(document.createElement('a'), {
+    href: addressOnServer(address),
+    target: '_blank',
+    rel: 'noopener',
+  }).click()
 }
 
 /** Copies a text to the clipboard. Returns whether that succeeded; `copyAndTell` also tells the person. */

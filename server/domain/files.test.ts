@@ -99,6 +99,28 @@ test.each([
   }
 })
 
+test.each([
+  ['GB18030', Buffer.from('d6d0cec4', 'hex'), 'gb18030'],
+  ['GB18030, with an end that could be half a character in UTF-8', Buffer.from('41e5ad', 'hex'), 'gb18030'],
+  ['UTF-8, with a character on the border of the part that is checked', '中'.repeat(30_000), 'utf-8'],
+  ['UTF-16 with a byte order mark', Buffer.from('\ufeff中文', 'utf16le'), 'utf-8'],
+])('browsers are told the encoding of a text: %s', async (_encoding, content, charset) => {
+  const { headers } = await server.server.request((await upload('a.txt', content)).fileUrl)
+  expect(headers.get('content-type')).toBe(`text/plain; charset=${charset}`)
+})
+
+test('attached documents are saved under their names, and PDFs still open in the browser', async () => {
+  const files = [await upload('a.docx', 'a'), await upload('b.pdf', 'b')]
+  const fileList = files.map(({ fileId, fileType }) => ({ fileId, fileName: `放假(1)${fileType}` }))
+  await lin('/cash/rec/create', { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31', fileList })
+  const nameOf = async ({ fileUrl }: Signed) =>
+    (await server.server.request(fileUrl)).headers.get('content-disposition')
+  expect(await Promise.all(files.map(nameOf))).toEqual([
+    "attachment; filename*=UTF-8''%E6%94%BE%E5%81%87%281%29.docx",
+    "inline; filename*=UTF-8''%E6%94%BE%E5%81%87%281%29.pdf",
+  ])
+})
+
 test('only the file that was signed for is stored, and it can’t be replaced afterwards', async () => {
   const { obj } = await sign('a.txt', 'right')
   const policy = JSON.parse(Buffer.from(obj.policyBase64, 'base64').toString())

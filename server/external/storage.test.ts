@@ -55,3 +55,13 @@ test.each([
   const { status, headers } = await server.request(`/files${asked}`)
   expect([status, headers.get('location')]).toEqual([302, bucket.host + found])
 })
+
+test('texts in the bucket come through this server, which declares their encoding', async () => {
+  settings.storage = bucket
+  const text = Buffer.from('d6d0cec4', 'hex')
+  const path = `/7/${'0a'.repeat(16)}.txt`
+  vi.stubGlobal('fetch', async (address: string) => new Response(address === bucket.host + path ? text : 'not found'))
+  const reply = await server.request(`/files${path}`)
+  expect(reply.headers.get('content-type')).toBe('text/plain; charset=gb18030')
+  expect(Buffer.from(await reply.arrayBuffer())).toEqual(text)
+})

@@ -15,7 +15,7 @@ import { processPicture } from '../pictures/redraw'
 import { signingSecret } from '../secret'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
-import { storedFile } from '../tables/files'
+import { attachment, storedFile } from '../tables/files'
 import { team } from '../tables/teams'
 import { logFailure } from '../log'
 
@@ -142,46 +142,60 @@ export function storedFileRoutes(db: Database) {
   storage.get('/files/:teamId{\\d+}/:name{[0-9a-f]{32}(\\.[0-9a-z]+)?((@|%40)!wh200)?}', async (context, next) => {
     const { teamId, name } = context.req.param()
     const [fileId = '', isSmall] = name.split('@!')
-    // Pages that only know a file's id ask this server, even if the file is in object storage.
-    if (!usesDiskStorage()) {
+    // Pages that only know a file's id ask this server, even if the file is in object storage. All files but pictures,
+    // videos and sound come through this server: object storage knows neither their names nor a text's encoding.
+    if (!usesDiskStorage() && isMedia(fileId)) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : thumbnailAddress(address))
     }
+    const attachmentName = db
+      .select({ fileName: attachment.fileName })
+      .from(attachment)
+      .where(eq(attachment.fileId, storedFile.fileId))
+      .limit(1)
     // Profile pictures have no row in `stored_file`: they are always served.
     const [file] = await db
-      .select({ droppedAt: storedFile.droppedAt, ifTeamValue: team.ifValue, fileName: cabinetItem.itemName })
+      .select({
+        droppedAt: storedFile.droppedAt,
+        ifTeamValue: team.ifValue,
+        fileName: sql<string | null>`coalesce(${cabinetItem.itemName}, (${attachmentName}))`,
+      })
       .from(storedFile)
       .innerJoin(team, eq(team.teamId, storedFile.teamId))
       .leftJoin(cabinetItem, eq(cabinetItem.itemId, storedFile.fileId))
       .where(eq(storedFile.fileId, fileId))
     if (file && (file.droppedAt || file.ifTeamValue === 'N')) return context.notFound()
+    const fileName = file?.fileName ?? undefined
+    if (!usesDiskStorage()) return sendStoredFile(context, teamId, fileId, fileName)
     const whole = join(folder(), teamId, fileId)
     const path = isSmall === undefined ? whole : await smallPictureOf(whole, context.req.raw)
-    return fromDisk(path, fileId, file?.fileName ?? undefined)(context, next)
+    return fromDisk(path, teamId, fileId, fileName)(context, next)
   })
 
   return storage
 }
 
-const fromDisk = (path: string, fileId: string, fileName?: string) =>
+const isMedia = (fileId: string) => ['picture', 'video', 'sound'].includes(fileKind(fileId))
+
+const fromDisk = (path: string, teamId: string, fileId: string, fileName?: string) =>
   serveStatic({
     path,
-    onFound: (_path, context) => {
+    onFound: async (_path, context) => {
       // Browsers keep pictures, videos and sound, which never change. They ask for other files each time, because
       // people may have renamed them.
-      const isPartOfPages = ['picture', 'video', 'sound'].includes(fileKind(fileId))
-      context.header('cache-control', isPartOfPages ? 'private, max-age=31536000, immutable' : 'private, no-cache')
-      for (const [name, value] of Object.entries(safeHeaders(fileId, fileName))) context.header(name, value)
+      context.header('cache-control', isMedia(fileId) ? 'private, max-age=31536000, immutable' : 'private, no-cache')
+      const headers = await safeHeaders(teamId, fileId, fileName)
+      for (const [name, value] of Object.entries(headers)) context.header(name, value)
     },
   })
 
 /**
  * Headers that make the browser go by the file's ending, not its content: an uploaded file could otherwise run scripts.
  */
-function safeHeaders(fileId: string, fileName?: string) {
-  const type = shownInBrowser(fileId)
-  const encoded = fileName && encodeURIComponent(nameWithExtension(fileName, fileId)).replaceAll("'", '%27')
-  const name = encoded && `; filename*=UTF-8''${encoded}`
+async function safeHeaders(teamId: string, fileId: string, fileName?: string) {
+  const isText = fileKind(fileId) === 'text'
+  const type = isText ? `text/plain; charset=${encodingOf(await readStart(teamId, fileId))}` : shownInBrowser(fileId)
+  const name = fileName && `; filename*=UTF-8''${encodeForHeader(nameWithExtension(fileName, fileId))}`
   return {
     'x-content-type-options': 'nosniff',
     'content-type': type ?? 'application/octet-stream',
@@ -189,17 +203,17 @@ function safeHeaders(fileId: string, fileName?: string) {
   }
 }
 
+/** Also encodes the four characters that `encodeURIComponent` leaves as they are, but RFC 8187 doesn't allow. */
+const encodeForHeader = (name: string) =>
+  encodeURIComponent(name).replace(/['()*]/g, (mark) => `%${mark.charCodeAt(0).toString(16)}`)
+
 /** Sends a file under the name that people gave it, without revealing its permanent address. */
-export async function sendStoredFile(context: Context, teamId: string, fileId: string, fileName: string) {
+export async function sendStoredFile(context: Context, teamId: string, fileId: string, fileName?: string) {
   if (usesDiskStorage()) {
-    const sent = await fromDisk(join(folder(), teamId, fileId), fileId, fileName)(context, async () => {})
+    const sent = await fromDisk(join(folder(), teamId, fileId), teamId, fileId, fileName)(context, async () => {})
     return sent ?? context.notFound()
   }
-  const range = context.req.header('range')
-  const stored = await fetch(fileAddress(teamId, fileId), {
-    // `fetch` would decompress a compressed file, and the `content-length` passed on below would then be wrong.
-    headers: { 'accept-encoding': 'identity', ...(range && { range }) },
-  })
+  const stored = await fetchFromBucket(teamId, fileId, context.req.header('range'))
   if (!stored.ok) return context.notFound()
   const kept = ['content-length', 'content-range', 'accept-ranges'].flatMap((header) => {
     const value = stored.headers.get(header)
@@ -207,15 +221,51 @@ export async function sendStoredFile(context: Context, teamId: string, fileId: s
   })
   return new Response(stored.body, {
     status: stored.status,
-    headers: { ...Object.fromEntries(kept), ...safeHeaders(fileId, fileName) },
+    headers: { ...Object.fromEntries(kept), ...(await safeHeaders(teamId, fileId, fileName)) },
   })
 }
 
+const fetchFromBucket = (teamId: string, fileId: string, range?: string) =>
+  fetch(fileAddress(teamId, fileId), {
+    // `fetch` would decompress a compressed file, and its `content-length` would then be wrong.
+    headers: { 'accept-encoding': 'identity', ...(range && { range }) },
+  })
+
+const startLength = 65_536
+
+async function readStart(teamId: string, fileId: string) {
+  if (!usesDiskStorage()) {
+    const stored = await fetchFromBucket(teamId, fileId, `bytes=0-${startLength - 1}`)
+    return Buffer.from(await stored.arrayBuffer())
+  }
+  const file = await open(join(folder(), teamId, fileId))
+  try {
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(startLength))
+    return buffer.subarray(0, bytesRead)
+  } finally {
+    await file.close()
+  }
+}
+
+/**
+ * Encoding of a text. Older Windows programs write Chinese in GB18030, which browsers don't recognize. A byte order
+ * mark takes precedence over the encoding that is declared.
+ */
+function encodingOf(start: Buffer) {
+  if (/^(efbbbf|fffe|feff)/.test(start.toString('hex', 0, 3))) return 'utf-8'
+  try {
+    // `stream` allows for a character that is cut off at the end.
+    new TextDecoder('utf-8', { fatal: true }).decode(start, { stream: start.length === startLength })
+    return 'utf-8'
+  } catch {
+    return 'gb18030'
+  }
+}
+
 function shownInBrowser(fileId: string) {
-  const isShown = ['picture', 'sound', 'video', 'text'].includes(fileKind(fileId)) || fileId.endsWith('.pdf')
   // iPhones film in this format, which Hono's list of types lacks.
   if (fileId.endsWith('.mov')) return 'video/quicktime'
-  return isShown ? getMimeType(fileId) : undefined
+  return isMedia(fileId) || fileId.endsWith('.pdf') ? getMimeType(fileId) : undefined
 }
 
 type Outcome = 200 | 400 | 403 | 500

@@ -35,7 +35,10 @@ export function useFileActions(list: { reload(): unknown }) {
     查看日志: ({ fileId }: CabinetFile) => open('/filing/log/main', { fileId, teamId }),
   }
   return {
-    show: ({ fileUrl, fileId, fileName }: CabinetFile) => openFile(fileUrl, { teamId, fileId, fileName }),
+    show({ fileUrl, fileId, fileName }: CabinetFile) {
+      request('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
+      return openFile(fileUrl, fileName)
+    },
     async offer(file: CabinetFile, ...names: (keyof typeof actions)[]) {
       const chosen = await choose(...names)
       if (chosen) await actions[chosen](file)
