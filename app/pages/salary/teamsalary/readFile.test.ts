@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { findPayTableTitles, guessColumns, readPayLines } from '@/rules/salary'
+import { findPayTableTitles, guessColumns } from '@/rules/paySheet'
+import { readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
 /**

@@ -2,7 +2,7 @@ import type { CellObject, WorkSheet } from '@e965/xlsx'
 import { CFB, read } from '@e965/xlsx/dist/xlsx.mini.min'
 import { format as write, isDateFormat, isValidFormat } from 'numfmt'
 import Papa from 'papaparse'
-import { readPaySheet, type Cell, type MergedCells, type PaySheet } from '@/rules/salary'
+import { readPaySheet, type Cell, type MergedCells, type PaySheet } from '@/rules/paySheet'
 import { markUncalculatedFormulas } from './markUncalculatedFormulas'
 import { addBuiltInFormats } from './addBuiltInFormats'
 

@@ -1,14 +1,6 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
-import {
-  describeNamesakeRows,
-  findPayTableTitles,
-  findMemberIds,
-  netPayText,
-  readPayLines,
-  type PayColumns,
-  type PersonPay,
-  type PaySheet,
-} from '@/rules/salary'
+import { findPayTableTitles, type PayColumns, type PaySheet } from '@/rules/paySheet'
+import { describeNamesakeRows, findMemberIds, netPayText, readPayLines, type PersonPay } from '@/rules/salary'
 
 /** Payslips to be uploaded from a pay sheet: whose they are, and which rows and columns the office leaves out. */
 export function useSlips(

@@ -1,0 +1,216 @@
+import { expect, test } from 'vitest'
+import { findPayTableTitles, guessColumns, parsePay, readPaySheet } from './paySheet'
+
+test('the table is found below its heading, without empty rows and columns', () => {
+  const cells = [
+    ['小满烘焙坊2026年11月工资表'],
+    [],
+    ['序号', '姓 名', '补贴', '补贴', '备注', '', '实发工资'],
+    [1, '张 伟', 200, 0.12345, undefined, 'x', 4999.995, undefined, '老板：明年不续签'],
+    [],
+    [2, '李\n娜', undefined, 0.1 + 0.2, '  ', undefined, 24370 / 3],
+    ...Array<[]>(200_000).fill([]),
+  ]
+  const sheet = readPaySheet(cells, [{ column: 12, top: 0, bottom: 2 }])
+  expect(sheet).toMatchObject({
+    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资', '第9列'],
+    rows: [
+      ['1', '张 伟', '200', '0.1235', 'x', '4999.995', '老板：明年不续签'],
+      ['2', '李 娜', '', '0.3', '', '8123.33', ''],
+    ],
+  })
+  expect(guessColumns(sheet)).toEqual({ userNameField: '姓 名', payAmtField: '实发工资' })
+  expect(readPaySheet([])).toMatchObject({ titles: [], rows: [] })
+})
+
+const box = ['部门', '金额']
+test.each([
+  ['a box to the right', [['姓名', '奖金', '实发', '', ...box]], ['姓名', '奖金', '实发']],
+  ['a box to the left', [[...box, '', '姓名', '奖金', '实发']], ['姓名', '奖金', '实发']],
+  [
+    'columns in groups',
+    [['姓名', '奖金', '', '社保', '', '实发', '备注', '', ...box]],
+    ['姓名', '奖金', '社保', '实发', '备注'],
+  ],
+  ['amounts before the names', [['', '实发', '奖金', '姓名', '', ...box]], ['实发', '奖金', '姓名']],
+  [
+    'a box beside one of two lists',
+    [
+      ['姓名', '实发', '金额'],
+      ['姓名', '实发', '奖金', '', ...box],
+    ],
+    ['姓名', '实发', '奖金'],
+  ],
+  ['no column of net amounts', [['姓名', '奖金']], []],
+])('with %s, the table is only the columns around names and net amounts', (_, titles, belonging) => {
+  const sheet = readPaySheet(titles.flatMap((row) => [row, row.map((title) => title && '1')]))
+  expect([...findPayTableTitles(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(
+    belonging.sort(),
+  )
+})
+
+test('names are found below the title that the person has chosen', () => {
+  const cells = [['工资表'], ['序号', '姓名 Name', '实发 Net'], ['1', '张伟', '5000']]
+  expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
+  expect(readPaySheet(cells, [], undefined, '姓名 Name')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
+})
+
+test.each([
+  ['units under the titles', ['', '', '(元)', '(元)']],
+  ['a department before its people', ['一车间', '', '负责人：王芳', '']],
+])('%s are no titles', (_, below) => {
+  const titles = ['序号', '姓名', '奖金', '实发']
+  expect(readPaySheet([titles, below, ['1', '张伟', '20', '5000']]).titles).toEqual(titles)
+})
+
+const wide = (column: number, columns: number, top = 0) => ({ column, columns, top, bottom: top })
+test.each([
+  [
+    'above the row with the names',
+    [
+      ['员工', '', '加班小时', '', '', '公司内部（不对员工公开）'],
+      ['姓名', '部门', '平日', '休息日', '实发', '评价'],
+    ],
+    [wide(0, 2), wide(2, 2)],
+    ['姓名', '部门', '加班小时 · 平日', '加班小时 · 休息日', '实发', '公司内部（不对员工公开） · 评价'],
+  ],
+  [
+    'in the row with the names, without merged cells',
+    [
+      ['姓名', '部门', '加班小时', '', '实发', '评价（不公开）'],
+      ['', '', '平日', '休息日', '', ''],
+    ],
+    [],
+    ['姓名', '部门', '加班小时 · 平日', '加班小时 · 休息日', '实发', '评价（不公开）'],
+  ],
+  [
+    'of the whole sheet',
+    [
+      ['编制单位：小满烘焙坊', '', '2026年11月', '', '单位：元', ''],
+      ['姓名', '部门', '平日', '休息日', '实发', '评价（不公开）'],
+    ],
+    [wide(0, 2), wide(2, 2), wide(4, 2)],
+    ['姓名', '部门', '平日', '休息日', '实发', '评价（不公开）'],
+  ],
+])('with headings %s, titles say what columns mean, and private ones are left out', (_, head, merged, titles) => {
+  const sheet = readPaySheet(
+    [['11月工资表'], ...head, ['张伟', '车间', 10, 8, 5000, 'B']],
+    [wide(0, 6), ...merged.map((cell) => ({ ...cell, top: 1, bottom: 1 }))],
+  )
+  expect(sheet.titles).toEqual(titles)
+  const columns = guessColumns(sheet)
+  expect(columns).toEqual({ userNameField: '姓名', payAmtField: '实发' })
+  expect([...findPayTableTitles(sheet, columns)]).toEqual(titles.slice(0, -1))
+})
+
+test.each([
+  [
+    'beside one another',
+    [
+      ['序号', '姓名', '实发', '序号', '姓名', '实发', undefined, '部门', '姓名', '实发'],
+      [1, '张伟', 5000, 3, '李娜', 4000, undefined, '后厨', '王芳', 3000],
+      [2, '赵六', 2000],
+    ],
+    [
+      ['1', '张伟', '5000', ''],
+      ['2', '赵六', '2000', ''],
+      ['3', '李娜', '4000', ''],
+      ['', '王芳', '3000', '后厨'],
+    ],
+  ],
+  [
+    'beside one another, begun in other rows',
+    [
+      ['序号', '姓名', '实发', undefined, '共付', 14000],
+      [1, '张伟', 5000],
+      [2, '赵六', 2000, undefined, '部门', '姓名', '实发'],
+      [3, '李娜', 4000, undefined, '后厨', '王芳', 3000],
+    ],
+    [
+      ['1', '张伟', '5000', ''],
+      ['2', '赵六', '2000', ''],
+      ['3', '李娜', '4000', ''],
+      ['', '王芳', '3000', '后厨'],
+    ],
+  ],
+  [
+    'below one another',
+    [
+      ['序号', '姓名', '实发'],
+      [1, '张伟', 5000],
+      ['部门', '实发', '姓名'],
+      ['后厨', 3000, '王芳'],
+    ],
+    [
+      ['1', '张伟', '5000', ''],
+      ['', '王芳', '3000', '后厨'],
+    ],
+  ],
+])('lists %s are each read by their own titles', (_, cells, rows) => {
+  expect(readPaySheet(cells)).toMatchObject({ titles: ['序号', '姓名', '实发', '部门'], rows })
+})
+
+test('an empty column within a list doesn’t split it', () => {
+  const cells = [
+    ['姓名', undefined, '实发', '姓名', undefined, '实发'],
+    ['张伟', undefined, 5000, '李娜', undefined, 4000],
+  ]
+  expect(readPaySheet(cells).rows).toEqual([
+    ['张伟', '5000'],
+    ['李娜', '4000'],
+  ])
+})
+
+test('a second column with the same names begins no new list', () => {
+  const cells = [
+    ['姓名', '社保', '姓名', '实发'],
+    ['张伟', -300, '张 伟', 5000],
+  ]
+  expect(readPaySheet(cells)).toMatchObject({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
+})
+
+test.each([
+  ['supervisors', ['姓名', '主管', '姓名', '实发'], ['张伟', '组长', '王芳', 5000]],
+  ['a box beside the table', ['姓名', '工龄', undefined, '姓名', '实发'], ['王芳', 5, undefined, '张伟', 5000]],
+])('with a second column of names for %s, the person has to choose', (_, titles, row) => {
+  const sheet = readPaySheet([titles, row])
+  expect(sheet.titles).toContain('姓名(2)')
+  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
+})
+
+test('the column of net amounts is found even if it is still empty', () => {
+  const sheet = readPaySheet([
+    ['姓名', '应发工资', '实发工资'],
+    ['张伟', 5000],
+  ])
+  expect(guessColumns(sheet).payAmtField).toBe('实发工资')
+})
+
+test.each([
+  [['姓名', '应发合计', '个税', '实发合计'], '姓名', '实发合计'],
+  [['*姓名（必填）', '户名', '税前工资', '税后工资'], '*姓名（必填）', '税后工资'],
+  [['姓名', '应发工资', '打卡工资'], '姓名', ''],
+  [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
+  [['员工', '应发工资', '上月实发工资'], '员工', ''],
+  [['员工', '户名', '工时'], '', ''],
+])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {
+  const sheet = readPaySheet([['12月'], titles, titles.map(() => '1')])
+  expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })
+})
+
+test('员工 is no title in the row of a person: it is their job', () => {
+  const cells = [
+    ['人员', '岗位', '实发'],
+    ['张伟', '员工', '5000'],
+  ]
+  expect(readPaySheet(cells).titles).toEqual([])
+})
+
+test.each([
+  ['8,123.456', '8123.46'],
+  ['¥ 5000', '5000.00'],
+  ['-12.5元', '-12.50'],
+  ['=SUM(B2:D2)', undefined],
+  ['#REF!', undefined],
+  ['', undefined],
+])('%j is paid as %j', (cell, amount) => expect(parsePay(cell)).toBe(amount))

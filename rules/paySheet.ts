@@ -1,0 +1,372 @@
+import { parseDecimal, round } from './decimals'
+import { maxMoneyWholeDigits, type Money } from './money'
+import { bare, countEach } from './names'
+import { toFixedDecimals } from './numbers'
+
+/** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
+export interface PaySheet {
+  /**
+   * Empty if no row of titles was found. `rows` then has all rows of the sheet, so that the person can point out the
+   * titles.
+   */
+  titles: string[]
+  rows: string[][]
+  /** The cells from which `rows` was made. */
+  sources: Row[]
+  /** The column titles of each list of people that the sheet contains, with "" for a column without a title. */
+  lists: string[][]
+}
+
+/** A cell of a spreadsheet: its text as people see it, or a number if the cell has no number format. */
+export type Cell = string | number | FormattedNumber | undefined
+
+export interface FormattedNumber {
+  value: number
+  /** The number as people see it. Its format may hide the cents. */
+  text: string
+}
+
+/** Cells that are merged into one. The text is in the first column of the top row. */
+export interface MergedCells {
+  column: number
+  /** Number of merged columns, by default 1. */
+  columns?: number
+  top: number
+  bottom: number
+}
+
+/** A cell that has a text. */
+interface FilledCell {
+  text: string
+  /** The number in the cell, if it has one. The text may show fewer decimals. */
+  value?: number
+  /** Number of columns that the cell covers, if it is merged with cells beside it. */
+  columns?: number
+  /** Whether the text was copied from a merged cell that begins in a row above. */
+  isRepeated?: boolean
+}
+
+type Row = (FilledCell | undefined)[]
+
+/**
+ * Finds the table of people in a pay sheet, whatever heading is above it. Several lists, below or beside one another,
+ * are joined. `nameTitle` is the title above the names, if the person had to point it out.
+ */
+export function readPaySheet(
+  cells: readonly (readonly Cell[])[],
+  merged: readonly MergedCells[] = [],
+  hiddenRows: ReadonlySet<number> = new Set(),
+  nameTitle?: string,
+): PaySheet {
+  // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
+  const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
+  const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
+  const all = written.map((row): Row => Array.from({ length: width }, (_, column) => filled(row[column])))
+  const nameColumnsOf = nameTitle ? (row: Row) => columnsNamed(nameTitle, row) : findNameTitles(all)
+  const mergedTexts = merged.filter(({ column }) => column < width)
+  fillMerged(all, mergedTexts, new Set(all.flatMap(nameColumnsOf)))
+
+  // Leaves out hidden rows, except those with titles.
+  const isShown = (row: Row, index: number) => !hiddenRows.has(index) || nameColumnsOf(row).length > 0
+  const rows = all.filter((row, index) => row.some(Boolean) && isShown(row, index))
+  if (!rows.some((row) => nameColumnsOf(row).length))
+    return { titles: [], rows: rows.map(textsOf), sources: rows, lists: [] }
+  return joined(readTables(rows, nameColumnsOf))
+}
+
+const columnsNamed = (title: string, row: Row) =>
+  row.flatMap((cell, column) => (cell && bare(cell.text) === bare(title) ? column : []))
+
+type NameColumnsOf = (row: Row) => number[]
+
+interface List {
+  columns: { name: string; isTitled: boolean }[]
+  rows: Row[]
+}
+
+function readTables(rows: Row[], nameColumnsOf: NameColumnsOf): List[] {
+  const beside = findTableBeside(rows, nameColumnsOf)
+  if (beside) {
+    const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
+    return parts.flatMap((part) => readTables(part, nameColumnsOf))
+  }
+  const toNames = () => rows.findIndex((row) => nameColumnsOf(row).length)
+  const headingsAbove = () => findHeadings(rows, toNames(), nameColumnsOf)
+  const toNextList = () => toNames() - (headingsAbove() ? 1 : 0)
+  rows.splice(0, toNextList())
+  const lists: List[] = []
+  while (rows.length) {
+    const headings = headingsAbove()
+    const nameColumns = nameColumnsOf(rows[headings ? 1 : 0]!)
+    const titles = takeTitles(rows, headings, nameColumns[0]!)
+    const people = rows.splice(0, toNextList() < 0 ? rows.length : toNextList())
+    lists.push(...readBeside(titles, people, nameColumns))
+  }
+  return lists
+}
+
+/**
+ * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
+ * other. Returns the first column of the right table.
+ */
+function findTableBeside(rows: Row[], nameColumnsOf: NameColumnsOf) {
+  let above: number[] = []
+  for (const row of rows.filter((row) => nameColumnsOf(row).length)) {
+    const names = nameColumnsOf(row)
+    const person = above.find((column) => row[column] && !names.includes(column))
+    if (person !== undefined && row.some(showsAmount)) {
+      const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
+      const isGap = (column: number) => column > left && column < right && !rows.some((row) => row[column])
+      const gap = row.findLastIndex((_, column) => isGap(column))
+      return gap < 0 ? right : gap + 1
+    }
+    above = names
+  }
+}
+
+/**
+ * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
+ * if they are below 1.
+ */
+function textOf(cell: Cell) {
+  if (typeof cell !== 'number') return (typeof cell === 'object' ? cell.text : (cell ?? '')).replace(/\s+/g, ' ').trim()
+  const short = Number(toFixedDecimals(cell, 4))
+  const isExact = short === Number(cell.toPrecision(15))
+  return String(isExact || Math.abs(cell) < 1 ? short : Number(toFixedDecimals(cell, 2)))
+}
+
+function filled(cell: Cell): FilledCell | undefined {
+  const text = textOf(cell)
+  const value = typeof cell === 'object' ? cell.value : cell
+  return text ? { text, value: typeof value === 'number' ? value : undefined } : undefined
+}
+
+const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
+const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
+
+/** Returns a function that finds the columns where a row has a title for names, such as "姓名". */
+function findNameTitles(rows: Row[]) {
+  const columnsOf = (row: Row, kind: RegExp) =>
+    row.flatMap((cell, column) => (cell && kind.test(bare(cell.text)) ? column : []))
+  // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
+  const fits = (row: Row, kind: RegExp) =>
+    columnsOf(row, kind).length > 0 &&
+    (kind !== holderTitle || row.some((cell) => bestOf(amountTitles, textsOf([cell]))))
+  const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
+  return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
+}
+
+/**
+ * Copies the text of a merged cell into each of its rows. If all these rows belong to one person, only the first row
+ * keeps the text: otherwise, an amount would count several times.
+ */
+function fillMerged(rows: Row[], merged: readonly MergedCells[], nameColumns: ReadonlySet<number>) {
+  const names = merged.filter(({ column }) => nameColumns.has(column))
+  for (const { column, columns, top, bottom } of merged) {
+    const cell = rows[top]?.[column]
+    if (cell) cell.columns = columns
+    if (!nameColumns.has(column) && names.some((name) => name.top === top && name.bottom === bottom)) continue
+    for (const row of rows.slice(top + 1, bottom + 1)) row[column] = cell && { ...cell, isRepeated: true }
+  }
+}
+
+/** Title of a column, with the heading that it shares with its neighbours. */
+interface Title extends FilledCell {
+  heading?: string
+}
+type Titles = (Title | undefined)[]
+
+/**
+ * Removes the title rows from `rows` and returns the columns' titles. There can be several such rows: "扣款" above "社保"
+ * and "个税", for example. If there are `headings` (see `findHeadings`), they are the first of these rows.
+ */
+function takeTitles(rows: Row[], headings: Row | undefined, nameColumn: number) {
+  if (headings) rows.shift()
+  let titles: Titles = headings ? underHeadings(headings, rows.shift()!) : rows.shift()!
+  while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underHeadings(titles, rows.shift()!)
+  return titles
+}
+
+/** Whether a row continues the titles above it: it adds titles, and has neither a name nor an amount. */
+function hasTitles(row: Row, above: Titles, nameColumn: number) {
+  if (row[nameColumn]) return row[nameColumn].text === above[nameColumn]!.text
+  return row.some((cell, column) => cell && !above[column]) && !row.some(showsAmount)
+}
+
+const underHeadings = (above: Titles, row: Row): Titles =>
+  above.map((title, column) => {
+    const cell = row[column]
+    if (!cell || cell.text === title?.text) return title
+    const heading = headingOver(column, above, row)
+    return { ...cell, heading: heading && wholeTitle(heading) }
+  })
+
+const isWide = (cell: FilledCell | undefined) => (cell?.columns ?? 1) > 1
+
+/** Finds the heading in the row `above` that a title shares with its neighbours. */
+function headingOver(column: number, above: Titles, titles: Row) {
+  const start = above.findLastIndex((cell, index) => cell && index <= column)
+  const heading = above[start]
+  if (!heading) return undefined
+  // CSV files have no merged cells: a heading goes on to the next.
+  const columns = heading.columns ?? (above.some(isWide) ? 1 : Infinity)
+  const hasTitleBelow = isWide(heading) || (titles[start] && titles[start].text !== heading.text)
+  return hasTitleBelow && column < start + columns ? heading : undefined
+}
+
+/**
+ * Returns the headings above a row of titles, such as "加班小时" above "平日" and "休息日", or undefined if there are none.
+ * Texts above the names or the net pay are about the whole sheet, as are dates and remarks such as "单位：元".
+ */
+function findHeadings(rows: Row[], titleRow: number, nameColumnsOf: NameColumnsOf): Row | undefined {
+  const [above, titles] = [rows[titleRow - 1], rows[titleRow]]
+  if (!above || !titles || above.some(showsAmount)) return undefined
+  const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
+  const ofSheet = [...nameColumnsOf(titles), ...netColumns].map((column) => headingOver(column, above, titles))
+  const isHeading = (cell: FilledCell | undefined) =>
+    cell && !ofSheet.includes(cell) && (isPrivate(cell.text) || !/^[^(]*:|^[\d年月日份/.-]+$/.test(bare(cell.text)))
+  // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
+  const isCertain = above.some((cell) => isHeading(cell) && isWide(cell))
+  const headings = above.map((cell) => (isHeading(cell) && (isCertain || isPrivate(cell!.text)) ? cell : undefined))
+  return headings.some(Boolean) ? headings : undefined
+}
+
+/** Whether a title says that employees mustn't see the column, as in "公司内部（不对员工公开）". */
+const isPrivate = (title: string) => /不[对向]员工|不.{0,4}公开/.test(bare(title))
+
+/** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
+function readBeside(titles: Titles, rows: Row[], nameColumns: number[]): List[] {
+  const [first = 0, ...more] = nameColumns
+  const isFilled = (column: number) => rows.some((row) => row[column])
+  const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
+  const again = more.filter((column) => bare(texts[column]!) === bare(texts[first]!))
+  const repeated = again.filter((column) =>
+    rows.every((row) => !row[column] || bare(row[column].text) === bare(row[first]?.text ?? '')),
+  )
+  // A second column of names begins another list only if there are amounts between the two. Otherwise it may name the
+  // supervisors of the people in the first column.
+  const hasAmounts = (column: number, index: number) =>
+    bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
+  const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
+  const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
+  return starts.map((start, listIndex) => {
+    const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
+    const names = distinct(columns.map((column) => wholeTitle({ ...titles[column], text: texts[column]! })))
+    return {
+      columns: columns.map((column, index) => ({ name: names[index]!, isTitled: !!titles[column] })),
+      rows: rows.map((row) => columns.map((column) => row[column])),
+    }
+  })
+}
+
+/**
+ * A pay sheet can have several lists of people side by side. Returns the column where the list with the names in
+ * `nameColumn` begins: after an empty column, or where the titles of the list to its left repeat.
+ */
+function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
+  const gap = titles.lastIndexOf('', nameColumn)
+  const isBetween = !titles.slice(gap + 1, nameColumn).some((title) => titles.includes(title, nameColumn))
+  if (gap > namesBefore && isBetween) return gap + 1
+  let before = 0
+  while (titles[nameColumn - before - 1] === titles[namesBefore - before - 1]) before++
+  return nameColumn - before
+}
+
+function joined(lists: List[]): PaySheet {
+  const namesOf = (list: List) => list.columns.map(({ name }) => name)
+  const all = [...new Set(lists.flatMap(namesOf))]
+  const rows = lists.flatMap((list) => {
+    const columns = all.map((title) => namesOf(list).indexOf(title))
+    return list.rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
+  })
+  const filled = all.filter((_, column) => rows.some((row) => row[column]))
+  // Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发")
+  // would be taken for the net pay.
+  const amounts = bestOf(amountTitles, all)
+  const titles = amounts?.some((title) => filled.includes(title))
+    ? filled
+    : all.filter((title) => filled.includes(title) || amounts?.includes(title))
+  const columns = titles.map((title) => all.indexOf(title))
+  const sources = rows.map((row) => columns.map((column) => row[column]))
+  return {
+    titles,
+    rows: sources.map(textsOf),
+    sources,
+    lists: lists.map((list) => list.columns.map(({ name, isTitled }) => (isTitled ? name : ''))),
+  }
+}
+
+/**
+ * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
+ * notes of whoever made the sheet.
+ */
+export function findPayTableTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+  const inside = new Set<string>()
+  const outside = new Set<string>()
+  for (const titles of lists) {
+    const [left, right] = [titles.indexOf(userNameField), titles.indexOf(payAmtField)].sort((a, b) => a - b)
+    if (left! < 0) continue
+    const gap = titles.indexOf('', right)
+    const [start, end] = [titles.lastIndexOf('', left) + 1, gap < 0 ? titles.length : gap]
+    titles.forEach((title, column) => (column >= start && column < end ? inside : outside).add(title))
+  }
+  return new Set([...inside].filter((title) => title && !outside.has(title) && !isPrivate(title)))
+}
+
+/** Makes titles unique: two columns with the same title would become one on the payslip. */
+function distinct(titles: string[]) {
+  const taken = new Set<string>()
+  for (const title of titles) {
+    let [name, number] = [title, 1]
+    while (taken.has(name)) name = `${title}(${++number})`
+    taken.add(name)
+  }
+  return [...taken]
+}
+
+const headingEnd = ' · '
+const wholeTitle = ({ heading, text }: Title) => (heading ? heading + headingEnd + text : text)
+
+/** Titles without their headings, unless several titles would then be equal. */
+function lowerTitles(titles: string[]) {
+  const lower = titles.map((title) => title.split(headingEnd).at(-1)!)
+  const times = countEach(lower)
+  return titles.map((title, column) => (times.get(lower[column]!) === 1 ? lower[column]! : title))
+}
+
+/**
+ * Patterns for column titles; in each list, the most certain comes first. A remark may follow a title, as in
+ * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
+ */
+const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
+const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
+const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
+const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
+
+/**
+ * Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds.
+ */
+function bestOf(kinds: RegExp[], titles: string[]) {
+  const lower = lowerTitles(titles).map(bare)
+  return kinds.map((kind) => titles.filter((_, column) => kind.test(lower[column]!))).find((found) => found.length)
+}
+
+export interface PayColumns {
+  userNameField: string
+  payAmtField: string
+}
+
+/** Guesses which columns hold the names and the net amounts; "" if that isn't certain. */
+export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
+  const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
+  const names = only(bestOf(nameTitles, titles))
+  // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
+  const isCertain = !titles.includes(`${names}(2)`)
+  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
+}
+
+/** An amount as sheets write it: "¥8,123.456" is 8123.46. */
+export function parsePay(cell: string): Money | undefined {
+  const amount = parseDecimal(cell, 2, maxMoneyWholeDigits)
+  return amount && round(amount, 2)
+}
