@@ -63,7 +63,7 @@ test.each([
   expect(readPaySheet([titles, below, ['1', '张伟', '20', '5000']]).titles).toEqual(titles)
 })
 
-const wide = (column: number, columns: number, top = 0) => ({ column, columns, top, bottom: top })
+const wide = (column: number, columns: number, top = 1) => ({ column, columns, top, bottom: top })
 test.each([
   [
     'above the row with the names',
@@ -84,6 +84,25 @@ test.each([
     ['姓名', '部门', '加班小时 · 平日', '加班小时 · 休息日', '实发', '评价（不公开）'],
   ],
   [
+    'in two rows above the names',
+    [
+      ['员工', '', '工时', '', '', '公司内部（不对员工公开）'],
+      ['', '', '加班', '', '', '考核'],
+      ['姓名', '部门', '平日', '休息日', '实发', '评价'],
+    ],
+    [wide(0, 2), wide(2, 2), wide(2, 2, 2)],
+    ['姓名', '部门', '工时 · 加班 · 平日', '工时 · 加班 · 休息日', '实发', '公司内部（不对员工公开） · 考核 · 评价'],
+  ],
+  [
+    'that aren’t merged and begin above the net pay',
+    [
+      ['员工', '', '应出勤', 21.75, '不公开', ''],
+      ['姓名', '部门', '平日', '休息日', '实发', '评价'],
+    ],
+    [],
+    ['姓名', '部门', '平日', '休息日', '实发', '不公开 · 评价'],
+  ],
+  [
     'of the whole sheet',
     [
       ['编制单位：小满烘焙坊', '', '2026年11月', '', '单位：元', ''],
@@ -93,14 +112,23 @@ test.each([
     ['姓名', '部门', '平日', '休息日', '实发', '评价（不公开）'],
   ],
 ])('with headings %s, titles say what columns mean, and private ones are left out', (_, head, merged, titles) => {
-  const sheet = readPaySheet(
-    [['11月工资表'], ...head, ['张伟', '车间', 10, 8, 5000, 'B']],
-    [wide(0, 6), ...merged.map((cell) => ({ ...cell, top: 1, bottom: 1 }))],
-  )
+  const sheet = readPaySheet([['11月工资表'], ...head, ['张伟', '车间', 10, 8, 5000, 'B']], [wide(0, 6, 0), ...merged])
   expect(sheet.titles).toEqual(titles)
   const columns = guessColumns(sheet)
   expect(columns).toEqual({ userNameField: '姓名', payAmtField: '实发' })
   expect([...findPayTableTitles(sheet, columns)]).toEqual(titles.slice(0, -1))
+})
+
+test('titles that are repeated further down keep the headings above the first ones', () => {
+  const titles = ['姓名', '岗位', '平日', '休息日', '实发']
+  const cells = [['', '', '加班', '', ''], titles, ['张伟', '师傅', 3, 8, 5000], titles, ['李娜', '店长', 0, 6, 4000]]
+  expect(readPaySheet(cells, [wide(2, 2, 0)])).toMatchObject({
+    titles: ['姓名', '岗位', '加班 · 平日', '加班 · 休息日', '实发'],
+    rows: [
+      ['张伟', '师傅', '3', '8', '5000'],
+      ['李娜', '店长', '0', '6', '4000'],
+    ],
+  })
 })
 
 test.each([

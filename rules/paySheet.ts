@@ -44,6 +44,8 @@ interface FilledCell {
   columns?: number
   /** Whether the text was copied from a merged cell that begins in a row above. */
   isRepeated?: boolean
+  /** For a column title: the heading that it shares with its neighbours. */
+  heading?: string
 }
 
 type Row = (FilledCell | undefined)[]
@@ -90,16 +92,15 @@ function readTables(rows: Row[], nameColumnsOf: NameColumnsOf): List[] {
     const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
     return parts.flatMap((part) => readTables(part, nameColumnsOf))
   }
-  const toNames = () => rows.findIndex((row) => nameColumnsOf(row).length)
-  const headingsAbove = () => findHeadings(rows, toNames(), nameColumnsOf)
-  const toNextList = () => toNames() - (headingsAbove() ? 1 : 0)
-  rows.splice(0, toNextList())
+  const rest = joinHeadings(rows, nameColumnsOf)
+  const toNextList = () => rest.findIndex((row) => nameColumnsOf(row).length)
+  rest.splice(0, toNextList())
   const lists: List[] = []
-  while (rows.length) {
-    const headings = headingsAbove()
-    const nameColumns = nameColumnsOf(rows[headings ? 1 : 0]!)
-    const titles = takeTitles(rows, headings, nameColumns[0]!)
-    const people = rows.splice(0, toNextList() < 0 ? rows.length : toNextList())
+  let titles: Row = []
+  while (rest.length) {
+    const nameColumns = nameColumnsOf(rest[0]!)
+    titles = withEarlierHeadings(takeTitles(rest, nameColumns[0]!), titles)
+    const people = rest.splice(0, toNextList() < 0 ? rest.length : toNextList())
     lists.push(...readBeside(titles, people, nameColumns))
   }
   return lists
@@ -170,72 +171,99 @@ function fillMerged(rows: Row[], merged: readonly MergedCells[], nameColumns: Re
   }
 }
 
-/** Title of a column, with the heading that it shares with its neighbours. */
-interface Title extends FilledCell {
-  heading?: string
-}
-type Titles = (Title | undefined)[]
-
 /**
  * Removes the title rows from `rows` and returns the columns' titles. There can be several such rows: "扣款" above "社保"
- * and "个税", for example. If there are `headings` (see `findHeadings`), they are the first of these rows.
+ * and "个税", for example.
  */
-function takeTitles(rows: Row[], headings: Row | undefined, nameColumn: number) {
-  if (headings) rows.shift()
-  let titles: Titles = headings ? underHeadings(headings, rows.shift()!) : rows.shift()!
+function takeTitles(rows: Row[], nameColumn: number) {
+  let titles = rows.shift()!
   while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underHeadings(titles, rows.shift()!)
   return titles
 }
 
 /** Whether a row continues the titles above it: it adds titles, and has neither a name nor an amount. */
-function hasTitles(row: Row, above: Titles, nameColumn: number) {
+function hasTitles(row: Row, above: Row, nameColumn: number) {
   if (row[nameColumn]) return row[nameColumn].text === above[nameColumn]!.text
   return row.some((cell, column) => cell && !above[column]) && !row.some(showsAmount)
 }
 
-const underHeadings = (above: Titles, row: Row): Titles =>
-  above.map((title, column) => {
-    const cell = row[column]
-    if (!cell || cell.text === title?.text) return title
-    const heading = headingOver(column, above, row)
-    return { ...cell, heading: heading && wholeTitle(heading) }
+/** Joins a row of titles with the headings above it. Where the row is empty, the heading is the column's title. */
+const underHeadings = (above: Row, titles: Row): Row =>
+  above.map((upper, column) => {
+    const title = titles[column]
+    if (!title || title.text === upper?.text) return upper
+    const heading = headingOver(column, above, titles)
+    return { ...title, heading: heading && wholeTitle(heading) }
   })
 
 const isWide = (cell: FilledCell | undefined) => (cell?.columns ?? 1) > 1
 
 /** Finds the heading in the row `above` that a title shares with its neighbours. */
-function headingOver(column: number, above: Titles, titles: Row) {
+function headingOver(column: number, above: Row, titles: Row) {
   const start = above.findLastIndex((cell, index) => cell && index <= column)
   const heading = above[start]
   if (!heading) return undefined
-  // CSV files have no merged cells: a heading goes on to the next.
-  const columns = heading.columns ?? (above.some(isWide) ? 1 : Infinity)
+  // Without merged cells, as in CSV files, a heading goes on to the next. Private headings always do, because employees
+  // mustn't see a column that belongs to them.
+  const columns = heading.columns ?? (above.some(isWide) && !isPrivate(heading.text) ? 1 : Infinity)
   const hasTitleBelow = isWide(heading) || (titles[start] && titles[start].text !== heading.text)
   return hasTitleBelow && column < start + columns ? heading : undefined
 }
 
-/**
- * Returns the headings above a row of titles, such as "加班小时" above "平日" and "休息日", or undefined if there are none.
- * Texts above the names or the net pay are about the whole sheet, as are dates and remarks such as "单位：元".
- */
-function findHeadings(rows: Row[], titleRow: number, nameColumnsOf: NameColumnsOf): Row | undefined {
-  const [above, titles] = [rows[titleRow - 1], rows[titleRow]]
-  if (!above || !titles || above.some(showsAmount)) return undefined
-  const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
-  const ofSheet = [...nameColumnsOf(titles), ...netColumns].map((column) => headingOver(column, above, titles))
-  const isHeading = (cell: FilledCell | undefined) =>
-    cell && !ofSheet.includes(cell) && (isPrivate(cell.text) || !/^[^(]*:|^[\d年月日份/.-]+$/.test(bare(cell.text)))
-  // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
-  const isCertain = above.some((cell) => isHeading(cell) && isWide(cell))
-  const headings = above.map((cell) => (isHeading(cell) && (isCertain || isPrivate(cell!.text)) ? cell : undefined))
-  return headings.some(Boolean) ? headings : undefined
+/** Joins the titles in each row with "姓名" with the headings above them, and removes the rows of these headings. */
+function joinHeadings(rows: Row[], nameColumnsOf: NameColumnsOf) {
+  const joined: Row[] = []
+  let isBelowTitles = false
+  for (const row of rows) {
+    const nameColumns = nameColumnsOf(row)
+    const titles = [row]
+    while (nameColumns.length && joined.length) {
+      const above = joined.at(-1)!
+      const isPerson = isBelowTitles && above.some(showsAmount)
+      const headings = isPerson || nameColumnsOf(above).length ? [] : findHeadings(above, row, nameColumns)
+      if (!headings.some(Boolean)) break
+      titles.unshift(headings)
+      joined.pop()
+    }
+    joined.push(titles.reduce((above, below) => underHeadings(above, below)))
+    isBelowTitles ||= nameColumns.length > 0
+  }
+  return joined
 }
+
+/**
+ * Returns the heading above each title, such as "加班小时" above "平日" and "休息日". Texts above the names or the net pay
+ * are about the whole sheet, as are its title, dates, and remarks such as "单位：元".
+ */
+function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
+  const headingOf = (column: number) => headingOver(column, above, titles)
+  const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
+  const overNames = nameColumns.map(headingOf)
+  const overNetPay = netColumns.map(headingOf)
+  const isOfSheet = (cell: FilledCell) =>
+    overNames.includes(cell) ||
+    (!isPrivate(cell.text) && (overNetPay.includes(cell) || sheetTexts.test(bare(cell.text))))
+  const headings = above.filter((cell) => cell && !isOfSheet(cell))
+  // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
+  const isCertain = headings.some(isWide) && !above.some(showsAmount)
+  return titles.map((title, column) => {
+    const heading = title ? headingOf(column) : above[column]
+    const isHeading = heading && headings.includes(heading) && (isCertain || isPrivate(heading.text))
+    return isHeading && !netColumns.includes(column) ? { ...heading, columns: 1 } : undefined
+  })
+}
+
+const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条]/
 
 /** Whether a title says that employees mustn't see the column, as in "公司内部（不对员工公开）". */
 const isPrivate = (title: string) => /不[对向]员工|不.{0,4}公开/.test(bare(title))
 
+/** Lists further down often repeat the titles, but not the headings above them. */
+const withEarlierHeadings = (titles: Row, earlier: Row) =>
+  titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
+
 /** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
-function readBeside(titles: Titles, rows: Row[], nameColumns: number[]): List[] {
+function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
@@ -325,7 +353,7 @@ function distinct(titles: string[]) {
 }
 
 const headingEnd = ' · '
-const wholeTitle = ({ heading, text }: Title) => (heading ? heading + headingEnd + text : text)
+const wholeTitle = ({ heading, text }: FilledCell) => (heading ? heading + headingEnd + text : text)
 
 /** Titles without their headings, unless several titles would then be equal. */
 function lowerTitles(titles: string[]) {
