@@ -220,7 +220,8 @@ function joinHeadings(rows: Row[], nameColumnsOf: NameColumnsOf) {
     while (nameColumns.length && joined.length) {
       const above = joined.at(-1)!
       const isPerson = isBelowTitles && above.some(showsAmount)
-      const headings = isPerson || nameColumnsOf(above).length ? [] : findHeadings(above, row, nameColumns)
+      if (isPerson || nameColumnsOf(above).length) break
+      const headings = findHeadings(above, row, nameColumns)
       if (!headings.some(Boolean)) break
       titles.unshift(headings)
       joined.pop()
@@ -232,18 +233,18 @@ function joinHeadings(rows: Row[], nameColumnsOf: NameColumnsOf) {
 }
 
 /**
- * Returns the heading above each title, such as "加班小时" above "平日" and "休息日". Texts above the names or the net pay
- * are about the whole sheet, as are its title, dates, and remarks such as "单位：元".
+ * Returns the heading above each title, such as "加班小时" above "平日" and "休息日". A text above the names or the net pay
+ * is about the whole sheet, but a private heading can begin above the net pay.
  */
 function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
   const headingOf = (column: number) => headingOver(column, above, titles)
   const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
   const overNames = nameColumns.map(headingOf)
   const overNetPay = netColumns.map(headingOf)
-  const isOfSheet = (cell: FilledCell) =>
-    overNames.includes(cell) ||
-    (!isPrivate(cell.text) && (overNetPay.includes(cell) || sheetTexts.test(bare(cell.text))))
-  const headings = above.filter((cell) => cell && !isOfSheet(cell))
+  const isOfSheet = (cell: FilledCell) => overNetPay.includes(cell) || sheetTexts.test(bare(cell.text))
+  const headings = above.filter(
+    (cell) => cell && !overNames.includes(cell) && (isPrivate(cell.text) || !isOfSheet(cell)),
+  )
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
   const isCertain = headings.some(isWide) && !above.some(showsAmount)
   return titles.map((title, column) => {
@@ -253,7 +254,8 @@ function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
   })
 }
 
-const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条]/
+/** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
+const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)/
 
 /** Whether a title says that employees mustn't see the column, as in "公司内部（不对员工公开）". */
 const isPrivate = (title: string) => /不[对向]员工|不.{0,4}公开/.test(bare(title))

@@ -78,6 +78,7 @@ export function describeNamesakeRows(
     .map((title) => titles.indexOf(title))
   const textOf = (cells: string[], index: number) => {
     const namesakes = lines.filter((_, other) => other !== index && names[other] === names[index])
+    // A name that is unique in the sheet is described by the first filled cell: the first that differs from an empty row.
     const others = namesakes.length ? namesakes.map((line) => line.cells) : [[]]
     return firstDifferences(cells, others, compared)
       .map((column) => `${titles[column]}：${cells[column]}`)
