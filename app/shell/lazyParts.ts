@@ -4,7 +4,7 @@ import { HandledError } from '../utils/request'
 import { toast, whileBusy } from './busy'
 import { confirm } from './dialogs'
 import { beforeSave, useFrame } from './page'
-import { stack } from './stack'
+import { stack, unsavedAnywhere } from './stack'
 
 /**
  * Wraps code that isn't loaded until it is needed. `retry` loads it, also the first time, and `value` then holds it.
@@ -100,18 +100,14 @@ async function reloadIfOutdated() {
   const ownScript = document.querySelector('script[src]')!.getAttribute('src')!
   const reply = await fetch('/').catch(() => undefined)
   if (!reply?.ok || (await reply.text()).includes(ownScript) || isAsking) return
-  const unsaved = stack.filter((page) => page.holdsUnsaved?.())
-  if (unsaved.length) {
+  const unsaved = unsavedAnywhere()
+  if (unsaved) {
     isAsking = true
-    const reloads = await confirm(
-      '应用已更新，重新加载后才能继续使用。填写的内容还没有保存，确定要重新加载吗?',
-      '重新加载',
-      {
-        cancelButtonText: '继续填写',
-      },
-    ).finally(() => (isAsking = false))
+    const reloads = await confirm(`应用已更新，重新加载后才能继续使用。${unsaved}，确定要重新加载吗?`, '重新加载', {
+      cancelButtonText: '继续填写',
+    }).finally(() => (isAsking = false))
     if (!reloads) return
-    for (const page of unsaved) page.holdsUnsaved = undefined
+    for (const page of stack) page.unsavedNotice = undefined
   }
   window.location.reload()
 }

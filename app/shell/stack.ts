@@ -38,8 +38,8 @@ export interface StackedPage {
   acknowledgedState?: string
   /** Merges other people's changes into the page's form. */
   mergeOthersChanges?: () => Promise<unknown>
-  /** Whether unsaved input would be lost if the page closed. */
-  holdsUnsaved?: () => boolean
+  /** Says what would be lost if the page closed, such as `unsavedInput`. Returns "" if nothing would. */
+  unsavedNotice?: () => string
   /** Whether the form was sent without getting a reply: it may have been saved. */
   isOutcomeUnknown?: boolean
   /** Edits made after a save whose reply was lost. The form that reopens the saved record starts with them. */
@@ -61,6 +61,11 @@ export interface NotMemberNotice {
 
 export const stack = shallowReactive<StackedPage[]>([])
 export const currentPage = () => stack.at(-1)
+
+export const unsavedInput = '填写的内容还没有保存'
+
+/** Says what would be lost if the app closed or reloaded. Returns "" if nothing would. */
+export const unsavedAnywhere = () => stack.map((page) => page.unsavedNotice?.()).find(Boolean) ?? ''
 
 type PageLoader = () => Promise<{ default: Component }>
 
@@ -101,7 +106,7 @@ export const relaunch = (route: string, query?: Query) => go('relaunch', route, 
  * lost.
  */
 export function back(steps = 1) {
-  if (currentPage()?.holdsUnsaved?.()) return askToLeave(steps)
+  if (currentPage()?.unsavedNotice?.()) return askToLeave(steps)
   if (steps < stack.length) {
     isLeaving = true
     router.go(-steps)
@@ -110,15 +115,14 @@ export function back(steps = 1) {
 
 async function askToLeave(steps?: number) {
   const page = currentPage()!
-  const state = page.isOutcomeUnknown ? '没有收到回复，不知道填写的内容是否已保存' : '填写的内容还没有保存'
-  const leaves = await confirm(`${state}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
+  const leaves = await confirm(`${page.unsavedNotice!()}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
   if (!leaves || currentPage() !== page) return
-  page.holdsUnsaved = undefined
+  page.unsavedNotice = undefined
   back(steps)
 }
 
 window.addEventListener('beforeunload', (event) => {
-  if (stack.some((page) => page.holdsUnsaved?.())) event.preventDefault()
+  if (unsavedAnywhere()) event.preventDefault()
 })
 
 /**
@@ -185,7 +189,7 @@ const absolute = (route: string) =>
 router.beforeEach(() => {
   if (coming.size > 0 || isLeaving) return true
   if (closeOverlay()) return false
-  if (!currentPage()?.holdsUnsaved?.()) return true
+  if (!currentPage()?.unsavedNotice?.()) return true
   askToLeave()
   return false
 })
@@ -226,7 +230,7 @@ export const refreshCurrentPage = () => Promise.all(currentPage()!.onShow.map((s
  */
 export function refreshIfOutcomeUnknown(error: unknown) {
   const isUnknown = (error as HandledError).reason === 'network'
-  if (isUnknown && !currentPage()?.holdsUnsaved) void refreshCurrentPage()
+  if (isUnknown && !currentPage()?.unsavedNotice) void refreshCurrentPage()
 }
 
 let isQuiet = false

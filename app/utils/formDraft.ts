@@ -36,6 +36,16 @@ export function useFormDraft<Fields extends object>(name: string) {
      */
     tries: tries ?? (wasSent ? ['{}'] : []),
     keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
+    /**
+     * Whether the device stores exactly this content. It doesn't if its storage is full, or if the form is open in
+     * another window, which has stored its own content.
+     */
+    holds(record: Fields) {
+      const stored = getValue<StoredDraft<Fields>>(teamId, name)
+      const isStored = ([field, value]: [string, unknown]) =>
+        JSON.stringify(stored?.[field as keyof Fields]) === JSON.stringify(value)
+      return Object.entries(record).every(isStored)
+    },
     forget: () => setValue(teamId, name, null),
   }
 }

@@ -7,7 +7,7 @@
 
 import { onMounted, reactive, watch } from 'vue'
 import { useFrame } from '../shell/page'
-import { stack } from '../shell/stack'
+import { stack, unsavedInput } from '../shell/stack'
 import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
 import { useFormContent, type LoadedRecord } from './formContent'
@@ -128,7 +128,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   let isGoingOn = false
 
   onMounted(content.remember)
-  if (!draft) page.holdsUnsaved = () => (content.isChanged() || !!page.isOutcomeUnknown) && !isSaving.value
+  page.unsavedNotice = () => {
+    const isUnsaved = (content.isChanged() || page.isOutcomeUnknown) && !isSaving.value
+    if (!isUnsaved || draft?.holds(record)) return ''
+    return page.isOutcomeUnknown ? '没有收到回复，不知道填写的内容是否已保存' : unsavedInput
+  }
 
   if (load) {
     ask(load, ({ obj }) => {

@@ -86,7 +86,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!stack.includes(page)) return refreshCurrentPage()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
-      page.holdsUnsaved = undefined
+      page.unsavedNotice = undefined
       close(handBack?.(reply), pages)
     } finally {
       isSaving.value = false
@@ -161,7 +161,7 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
       error.isTold = true
       await tell(error.message)
     }
-    page.holdsUnsaved = undefined
+    page.unsavedNotice = undefined
     close()
   }
 }
