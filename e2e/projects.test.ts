@@ -121,3 +121,32 @@ test('members work on a shared project, and only its members see a private one',
   await colleague.open(secret)
   await colleague.sees('您没有权限')
 })
+
+test('photos reach their task after its page has closed, and the person learns if one doesn’t', async () => {
+  const { ask, find, teamOf } = await openSamples(manager)
+  const { taskId, taskName } = (await find('proj', 'task/getList', 'taskId'))!
+  const countFiles = async () => (await ask('/proj/task/getFullInfo', { taskId })).obj.task.fileList.length
+  const before = await countFiles()
+  const { page } = manager
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await page.route('**/files', (route) => isLetGo.then(() => route.continue()))
+  await page.route('**/proj/taskFile/create', (route) => route.abort(), { times: 1 })
+
+  const address = `/proj/task/info?${new URLSearchParams({ taskId: String(taskId), teamId: teamOf('proj') })}`
+  await manager.openWithin(address)
+  const photos = ['cash-1.png', 'cash-2.png'].map((name) => `server/content/pictures/${name}`)
+  page.once('filechooser', (chooser) => chooser.setFiles(photos))
+  await manager.tap('附件')
+  await manager.tap('拍照或相册')
+  await manager.sees('上传中')
+  await manager.leave()
+  await manager.openWithin(address)
+  await expect.poll(() => manager.shown('上传中').count(), { message: 'uploads on the reopened page' }).toBe(2)
+  await manager.leave()
+  letGo()
+  await manager.sees(`任务“${taskName}”有文件上传失败`)
+  expect(await countFiles()).toBe(before + 1)
+  await manager.tap('重试')
+  await expect.poll(countFiles).toBe(before + 2)
+})

@@ -1,5 +1,7 @@
 import { beforeAll, expect, test } from 'vitest'
-import { startApp, type Phone } from './app'
+import { addDays, today as currentDay } from '../rules/dates'
+import { reportPeriod } from '../rules/workrept'
+import { phoneWith, startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -102,6 +104,46 @@ test('a report for everybody is still for everybody after a correction', async (
   await accountant.tap('提交上传')
   await accountant.sees('对完本月的账，发票都交了')
   expect(await top(accountant).innerText(), 'readers of the corrected report').toContain('抄送：所有人')
+})
+
+test('leaving a new report asks only if the phone doesn’t store all of it', async () => {
+  const { reptDate } = reportPeriod('日报', addDays(currentDay(), 1))
+  const address = `/workrept/rept/edit?${new URLSearchParams({ teamId, reptType: '日报', reptDate })}`
+  const { page } = colleague
+  const leave = () => top(colleague).getByLabel('返回').click()
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await page.route('**/files', (route) => isLetGo.then(() => route.continue()), { times: 1 })
+  await colleague.openWithin(address)
+  page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await colleague.tap('附件')
+  await colleague.tap('拍照或相册')
+  await colleague.sees('上传中')
+  await page.goBack()
+  await colleague.sees('有文件还没有上传成功，确定要离开吗?')
+  await colleague.tap('继续填写')
+  // The report is sent by itself once the photo has arrived, but only if its page stays open.
+  await colleague.tap('提交上传')
+  await leave()
+  await colleague.sees('填写的内容还没有保存，确定要离开吗?')
+  await colleague.tap('离开')
+  await expect.poll(colleague.title).toBe('首页')
+  letGo()
+
+  await colleague.openWithin(address)
+  const otherWindow = phoneWith(await page.context().newPage())
+  await otherWindow.open(address)
+  await colleague.type('报告内容', '修好了烤箱')
+  await leave()
+  await expect.poll(colleague.title).toBe('首页')
+
+  await colleague.openWithin(address)
+  await colleague.type('报告内容', '修好了烤箱，换了灯')
+  await otherWindow.type('报告内容', '清点了仓库')
+  await leave()
+  await colleague.sees('填写的内容还没有保存，确定要离开吗?')
+  await colleague.tap('离开')
+  await otherWindow.page.close()
 })
 
 test('a table of 500 colleagues renders only visible rows, and its columns don’t move while scrolling', async () => {

@@ -4,7 +4,7 @@ import { HandledError } from '../utils/request'
 import { toast, whileBusy } from './busy'
 import { confirm } from './dialogs'
 import { beforeSave, useFrame } from './page'
-import { stack, unsavedAnywhere } from './stack'
+import { lastingNotices, stack, unsavedAnywhere } from './stack'
 
 /**
  * Wraps code that isn't loaded until it is needed. `retry` loads it, also the first time, and `value` then holds it.
@@ -108,6 +108,7 @@ async function reloadIfOutdated() {
     }).finally(() => (isAsking = false))
     if (!reloads) return
     for (const page of stack) page.unsavedNotice = undefined
+    lastingNotices.clear()
   }
   window.location.reload()
 }

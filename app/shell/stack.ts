@@ -63,9 +63,15 @@ export const stack = shallowReactive<StackedPage[]>([])
 export const currentPage = () => stack.at(-1)
 
 export const unsavedInput = '填写的内容还没有保存'
+export const unsentFiles = '有文件还没有上传成功'
+/** Notices like a page's `unsavedNotice`, about work that goes on after its page has closed. */
+export const lastingNotices = new Set<() => string>()
 
 /** Says what would be lost if the app closed or reloaded. Returns "" if nothing would. */
-export const unsavedAnywhere = () => stack.map((page) => page.unsavedNotice?.()).find(Boolean) ?? ''
+export function unsavedAnywhere() {
+  const notices = [...stack.map((page) => page.unsavedNotice), ...lastingNotices]
+  return notices.map((notice) => notice?.()).find(Boolean) ?? ''
+}
 
 type PageLoader = () => Promise<{ default: Component }>
 
