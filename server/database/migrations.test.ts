@@ -42,6 +42,15 @@ test('a total that a migration adds includes the existing documents', async () =
   expect(await recountTotals(db)).toEqual([])
 })
 
+test('numbers of documents that are older than the record of last numbers count as given', async () => {
+  const given = () => rowsOf(db, sql`select * from last_number order by team_id, start`)
+  const before = await given()
+  expect(before.length).toBeGreaterThan(0)
+  await db.execute(sql`delete from last_number`)
+  await db.execute(sql.raw(readFileSync('server/migrations/0011_seed_last_numbers.sql', 'utf8')))
+  expect(await given()).toEqual(before)
+})
+
 test('files that existing rows name are counted when their table gets its trigger, and stay available', async () => {
   const rows = await rowsOf(db, sql`update stored_file set times_named = 0 returning *`)
   expect(rows.length).toBeGreaterThan(0)

@@ -84,7 +84,7 @@ async function addRequests(
       .values({
         ...remarks,
         teamId,
-        lendNo: await nextDocumentNumber(db, teamId, isLoan ? 'JY' : 'LY', lend.lendNo, day),
+        lendNo: await nextDocumentNumber(db, teamId, isLoan ? 'JY' : 'LY', day),
         lendUserId: people[who],
         ifNeedReturn: isLoan ? 'Y' : 'N',
         startDate: isLoan ? day : null,

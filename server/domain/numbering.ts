@@ -1,4 +1,4 @@
-import { and, between, desc, eq, sql } from 'drizzle-orm'
+import { and, eq, sql } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
@@ -8,28 +8,14 @@ import { lastNumber } from '../tables/numbering'
  * The next number for a team's documents of one kind, such as "RK20261225001": prefix, date and counter. A simultaneous
  * call waits until this transaction has ended, and gets the number after it.
  */
-export async function nextDocumentNumber(
-  db: Database,
-  teamId: string,
-  prefix: string,
-  column: PgColumn,
-  day = today(),
-) {
+export async function nextDocumentNumber(db: Database, teamId: string, prefix: string, day = today()) {
   const start = prefix + day.replaceAll('-', '')
-  // Documents from before `lastNumber` was introduced have left no row there.
-  const [highest] = await db
-    .select({ number: sql<string>`${column}` })
-    .from(column.table)
-    .where(and(eq((column.table as any).teamId, teamId), between(column, start, `${start}999999`)))
-    .orderBy(desc(sql`length(${column})`), desc(column))
-    .limit(1)
-  const counter = Number(highest?.number.slice(start.length) ?? 0) + 1
   const [given] = await db
     .insert(lastNumber)
-    .values({ teamId, start, counter })
+    .values({ teamId, start, counter: 1 })
     .onConflictDoUpdate({
       target: [lastNumber.teamId, lastNumber.start],
-      set: { counter: sql`greatest(${lastNumber.counter} + 1, excluded.counter)` },
+      set: { counter: sql`${lastNumber.counter} + 1` },
     })
     .returning({ counter: lastNumber.counter })
   return start + String(given!.counter).padStart(3, '0')

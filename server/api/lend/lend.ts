@@ -110,7 +110,7 @@ export const create = command(
     const { teamId } = team
     const head = await headOf(db, membership, { lendUserId: member.userId, ifNeedReturn }, body)
     await checkLines(db, membership, ifNeedReturn, body.itemList)
-    const lendNo = await nextDocumentNumber(db, teamId, ifNeedReturn === 'Y' ? 'JY' : 'LY', lend.lendNo)
+    const lendNo = await nextDocumentNumber(db, teamId, ifNeedReturn === 'Y' ? 'JY' : 'LY')
     const [created] = await db
       .insert(lend)
       .values({ ...head, teamId, ifNeedReturn, lendNo })

@@ -74,7 +74,7 @@ export async function createNote(db: Database, { team, member }: Membership, dir
   const head = await headOf(db, team, body)
   const write = async () => {
     const prefix = direction === 'in' ? 'RK' : 'CK'
-    const noteNo = await nextDocumentNumber(db, teamId, prefix, stockNote.noteNo, head.noteDate)
+    const noteNo = await nextDocumentNumber(db, teamId, prefix, head.noteDate)
     const [note] = await db
       .insert(stockNote)
       .values({ ...head, teamId, direction, noteNo, guid: randomSecretId(), creatorId: member.userId })

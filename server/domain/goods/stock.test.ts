@@ -1,6 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { stockNote } from '../../tables/goods'
+import { lastNumber } from '../../tables/numbering'
 import { openTestServer, teamIdOfProduct, type Caller } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -204,7 +204,7 @@ test('notes are numbered by their day and direction, also beyond 999', async () 
     return (await lin(`/stock/stock${direction}/getInfo`, obj)).obj[`${direction}No`]
   }
   expect(await numberOf('in', '2026-05-01')).toBe('RK20260501001')
-  await testServer.db.update(stockNote).set({ noteNo: 'RK20260501999' }).where(eq(stockNote.noteNo, 'RK20260501001'))
+  await testServer.db.update(lastNumber).set({ counter: 999 }).where(eq(lastNumber.start, 'RK20260501'))
   expect([
     await numberOf('in', '2026-05-01'),
     await numberOf('in', '2026-05-01'),

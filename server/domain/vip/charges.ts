@@ -90,7 +90,7 @@ export function createCharge(db: Database, { team, member }: Membership, body: C
   const money = moneyOf(chargeType, body)
   return changeBalances(db, team, cusId, async ({ salesId, ifSanke, cusName }) => {
     if (ifSanke === 'Y') refuse(`“${cusName}”代表所有非会员，不能充值`, 'cusId')
-    const chargeNo = await nextDocumentNumber(db, teamId, 'CZ', charge.chargeNo, chargeDate)
+    const chargeNo = await nextDocumentNumber(db, teamId, 'CZ', chargeDate)
     const head = { teamId, chargeNo, chargeType, cusId, salesId, chargeDate, remark, creatorId: member.userId }
     const [created] = await db
       .insert(charge)

@@ -71,7 +71,7 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         .values({
           ...head,
           ...{ teamId, bizType, ifSo, cusId, salesId, saleDate },
-          saleNo: await nextDocumentNumber(db, teamId, 'XS', sale.saleNo, saleDate),
+          saleNo: await nextDocumentNumber(db, teamId, 'XS', saleDate),
           saleGuid: randomSecretId(),
           creatorId: member.userId,
         })
