@@ -136,13 +136,11 @@ test('photos don’t tell where they were taken, long screenshots stay readable,
   const small = sharp({ create: { width: 900, height: 600, channels: 3, background: 'teal', noise } })
   const screenshot = sharp({ create: { width: 1200, height: 20_000, channels: 3, background: 'white' } })
   const place = { IFD3: { GPSLatitudeRef: 'N', GPSLatitude: '31/1 13/1 49/1' } }
+  // So strongly compressed that the app can only make it larger.
+  const buffer = await small.withExif(place).jpeg({ quality: 10 }).toBuffer()
   carry(owner, [
-    // So strongly compressed that the app can only make it larger.
-    {
-      name: 'mmexport1.jpg',
-      mimeType: 'image/jpeg',
-      buffer: await small.withExif(place).jpeg({ quality: 10 }).toBuffer(),
-    },
+    { name: 'mmexport1.jpg', mimeType: 'image/jpeg', buffer },
+    { name: 'a JPEG.png', mimeType: 'image/png', buffer },
     { name: 'IMG_0002.HEIC', mimeType: '', buffer: Buffer.from('a format that Chromium lacks') },
     { name: 'Screenshot.png', mimeType: 'image/png', buffer: await screenshot.png().toBuffer() },
   ])
@@ -153,7 +151,7 @@ test('photos don’t tell where they were taken, long screenshots stay readable,
   await owner.sees('这张图片无法使用，请换一张')
   await owner.tap('确认')
   const thumbnails = owner.page.locator('.files img').filter({ visible: true })
-  await expect.poll(() => thumbnails.count()).toBe(2)
+  await expect.poll(() => thumbnails.count()).toBe(3)
   const stored = await thumbnails.evaluateAll((images) => images.map((image) => (image as HTMLImageElement).src))
   const pictures = stored.map(async (address) => {
     const file = await owner.page.request.get(address.replace('@!wh200', ''))
@@ -162,6 +160,7 @@ test('photos don’t tell where they were taken, long screenshots stay readable,
   })
   expect(await Promise.all(pictures)).toEqual([
     ['jpeg', 900, 600, undefined],
+    ['png', 900, 600, undefined],
     ['jpeg', 980, 16_330, undefined],
   ])
 

@@ -24,6 +24,9 @@ export async function withoutUnreadablePictures(files: readonly File[]) {
   return usable
 }
 
+/** Whether a PNG has metadata, or is really a JPEG with metadata: some apps give photos the wrong extension. */
+const hasMetadata = async (file: File) => /exif/i.test(await file.text())
+
 interface PhotoSize {
   longerEdge: number
   /** Long pictures may exceed `longerEdge` to keep this: the text of a long screenshot couldn't be read otherwise. */
@@ -36,7 +39,7 @@ let lastPhoto: Promise<unknown> = Promise.resolve()
 
 /**
  * Turns a photo upright, makes it smaller, but still easy to read, and removes its metadata, such as the place where it
- * was taken. Returns other files unchanged, and PNGs that wouldn't get smaller.
+ * was taken. Returns other files unchanged, and also PNGs without metadata that wouldn't get smaller.
  */
 export async function compressPhoto(file: File, size: PhotoSize = { longerEdge: 2400, shorterEdge: 1080 }) {
   if (!isPicture(file) || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
@@ -76,7 +79,6 @@ async function redraw(file: File, { longerEdge, shorterEdge = 0 }: PhotoSize) {
   const drawn = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, type, 0.85))
   // Frees the memory at once. Safari limits it for all canvases together, and would free it late.
   canvas.width = 0
-  // JPEGs are always replaced, because they may tell where they were taken.
-  if (!drawn || (type === 'image/png' && drawn.size >= file.size)) return file
+  if (!drawn || (type === 'image/png' && drawn.size >= file.size && !(await hasMetadata(file)))) return file
   return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
 }
