@@ -211,6 +211,10 @@ export const fillingSql = ({ documents, days, standing }: CompanySize) => `
   select lend_id, 12000001 + (lend_id + position) % ${standing / 20}, position, team_id, 1, case when lend_status = '已归还' then 1 else 0 end
   from lend, generate_series(0, 1) position where lend_no like 'bench%';
 
+  insert into lend_return (lend_id, prod_id, team_id, return_day, qty)
+  select lend_id, prod_id, line.team_id, return_date, return_qty from lend_line line join lend using (lend_id)
+  where return_qty > 0 and lend_no like 'bench%';
+
   insert into check_record (team_id, point_id, user_id, remark, bill_result_list, check_date)
   select team_id, points[1 + n % array_length(points, 1)], 100001, '', '[]', localtimestamp - n * interval '${days} days' / ${documents}
   from generate_series(1, ${documents}) n, (select team_id, array_agg(point_id) as points from check_point group by team_id) patrol;

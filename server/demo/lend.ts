@@ -1,7 +1,7 @@
 import type { LendStatus } from '../../rules/lend'
 import type { Database } from '../database'
 import { nextDocumentNumber } from '../domain/numbering'
-import { lend, lendLine } from '../tables/lend'
+import { lend, lendLine, lendReturn } from '../tables/lend'
 import { dateAgo } from './shared/dates'
 import { addSampleGoods, addSampleStockNotes } from './shared/goods'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
@@ -100,6 +100,13 @@ async function addRequests(
       lines.map(([index, lendQty], position) => ({
         ...{ ...created!, teamId, position, prodId: prodIds[index]!, lendQty },
         returnQty: isBack ? lendQty : '0',
+      })),
+    )
+    if (!isBack) continue
+    await db.insert(lendReturn).values(
+      lines.map(([index, qty]) => ({
+        ...{ ...created!, teamId, prodId: prodIds[index]!, qty },
+        returnDay: dateAgo(dueDaysAgo!),
       })),
     )
   }

@@ -183,11 +183,4 @@ export const stockMove = pgView('stock_move', {
   select line.team_id, line.prod_id, 'out', lend_id, lend_date::date, null, -lend_qty, 0
   from lend_line line join lend using (lend_id) where lend_date is not null and lend_qty <> 0
   union all
-  select team_id, prod_id, 'in', lend_id, day, null, qty, 0
-  from lend_line cross join jsonb_to_recordset(former_returns) former (day date, qty numeric)
-  union all
-  select line.team_id, line.prod_id, 'in', lend_id, return_date::date, null, last_qty, 0
-  from lend_line line join lend using (lend_id) cross join lateral (
-    select return_qty - coalesce(sum(qty), 0) as last_qty
-    from jsonb_to_recordset(line.former_returns) former (qty numeric)
-  ) last where last_qty <> 0`)
+  select team_id, prod_id, 'in', lend_id, return_day, null, qty, 0 from lend_return`)

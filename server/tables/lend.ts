@@ -50,12 +50,24 @@ export const lendLine = pgTable(
     lendQty: quantity().notNull(),
     /** Quantity returned so far. */
     returnQty: quantity().notNull().default('0'),
-    /** Returns before the last one, which the request's `returnDate` dates. Only `stockMove` needs them. */
-    formerReturns: jsonb().$type<{ day: string; qty: string }[]>().notNull().default([]),
     remark: text().notNull().default(''),
   },
   (table) => [
     primaryKey({ columns: [table.lendId, table.prodId] }),
     index('lend_line_goods').on(table.teamId, table.prodId),
   ],
+)
+
+/** Goods that came back, by day. `lendLine.returnQty` is their total. */
+export const lendReturn = pgTable(
+  'lend_return',
+  {
+    returnId: primaryId(),
+    lendId: id().notNull(),
+    prodId: id().notNull(),
+    teamId: id().notNull(),
+    returnDay: day().notNull(),
+    qty: quantity().notNull(),
+  },
+  (table) => [index('lend_return_request').on(table.lendId), index('lend_return_goods').on(table.teamId, table.prodId)],
 )

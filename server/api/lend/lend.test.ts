@@ -2,7 +2,7 @@ import { eq } from 'drizzle-orm'
 import { beforeEach, expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { sentMessages } from '../../external/standIns'
-import { lend } from '../../tables/lend'
+import { lend, lendReturn } from '../../tables/lend'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('lend')
@@ -202,24 +202,25 @@ test('goods that arrive on a later day can’t be handed out today', async () =>
 
 test('goods that come back in parts count from the days on which they came back', async () => {
   const day = (offset: number) => addDays(today(), offset)
-  const date = (lendId: string, dates: Partial<typeof lend.$inferInsert>) =>
-    testServer.db.update(lend).set(dates).where(eq(lend.lendId, lendId))
   /** Lends drills as if it were another day. */
   const take = async (lendQty: number, lendDate: string) => {
     const { lendId } = (await ask(sun, [{ prodId: drill, lendQty }])).obj
     for (const path of ['approve', 'take']) await step(zhao, path, lendId)
-    await date(lendId, { lendDate })
+    await testServer.db.update(lend).set({ lendDate }).where(eq(lend.lendId, lendId))
     return lendId as string
+  }
+  /** Takes drills back as if it were another day. */
+  const takeBack = async (lendId: string, returnQty: number, returnDay: string) => {
+    await step(zhao, 'still', lendId, { returnQty })
+    await testServer.db.update(lendReturn).set({ returnDay }).where(eq(lendReturn.returnDay, today()))
   }
   const { obj: arrival } = await lin('/lend/stockin/create', {
     ...{ teamId, inDate: day(-9) },
     itemList: [{ prodId: drill, qty: 3 }],
   })
   const lendId = await take(6, day(-8))
-  await step(zhao, 'still', lendId, { returnQty: 3 })
-  await date(lendId, { returnDate: day(-6) })
-  await step(zhao, 'still', lendId, { returnQty: 4 })
-  await date(lendId, { returnDate: day(-4) })
+  await takeBack(lendId, 3, day(-6))
+  await takeBack(lendId, 4, day(-4))
   await take(5, day(-3))
   await step(zhao, 'still', lendId, { returnQty: 6 })
 

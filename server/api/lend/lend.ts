@@ -2,7 +2,7 @@ import { and, eq, inArray, lt, sql } from 'drizzle-orm'
 import type { PgUpdateSetSource } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
-import { compare, subtract, sum } from '../../../rules/decimals'
+import { compare, subtract } from '../../../rules/decimals'
 import { lendActions, lendStatuses, type LendAction, type LendStatus } from '../../../rules/lend'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
@@ -23,11 +23,11 @@ import { linesOf, requestsVisibleTo, selectRequests, selectUnreturnedLines } fro
 import { requireMember } from '../../domain/members'
 import { nextDocumentNumber } from '../../domain/numbering'
 import { changeStock, lockGoods, withStock } from '../../domain/goods/stock'
-import { lend, lendLine } from '../../tables/lend'
+import { lend, lendLine, lendReturn } from '../../tables/lend'
 import { settingsOf } from '../../domain/teamRecord'
 
 type Lend = typeof lend.$inferSelect
-type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'formerReturns' | 'remark'>
+type Line = Pick<typeof lendLine.$inferInsert, 'prodId' | 'lendQty' | 'returnQty' | 'remark'>
 
 export const getList = query(
   anyMember,
@@ -54,8 +54,7 @@ const owned = stricterGuard(
 
 export const getInfo = query(owned, {}, async ({ db, record: { lendId } }) => {
   const [found] = await selectRequests(db, eq(lend.lendId, lendId))
-  const lines = await linesOf(db, lendId)
-  return { ...found!, itemList: lines.map(({ formerReturns: _, ...line }) => line) }
+  return { ...found!, itemList: await linesOf(db, lendId) }
 })
 
 /** Numbers of requests that wait for approval, for handing out and for return. */
@@ -166,9 +165,9 @@ async function checkLines(
 async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' | 'teamId'>, lines: readonly Line[]) {
   await db.delete(lendLine).where(eq(lendLine.lendId, lendId))
   await db.insert(lendLine).values(
-    lines.map(({ prodId, lendQty, returnQty, formerReturns, remark }, position) => ({
+    lines.map(({ prodId, lendQty, returnQty, remark }, position) => ({
       ...{ lendId, teamId, prodId, position },
-      ...{ lendQty, returnQty, formerReturns, remark },
+      ...{ lendQty, returnQty, remark },
     })),
   )
 }
@@ -219,7 +218,7 @@ const remove = command(owned, {}, async ({ db, ...context }) => {
   requireAct(context, 'delete')
   const { team, record } = context
   await changeStock(db, team, await goodsIn(db, record), async () => {
-    for (const table of [lendLine, lend]) await db.delete(table).where(eq(table.lendId, record.lendId))
+    for (const table of [lendReturn, lendLine, lend]) await db.delete(table).where(eq(table.lendId, record.lendId))
   })
   return deleted()
 })
@@ -273,15 +272,6 @@ export const take = command(
   },
 )
 
-/** Returns of a line so far. The last one was dated by the request's `returnDate`, which the next return replaces. */
-function returnsSoFar(
-  { returnDate }: Lend,
-  { returnQty, formerReturns }: Pick<typeof lendLine.$inferSelect, 'returnQty' | 'formerReturns'>,
-) {
-  const qty = subtract(returnQty, sum(formerReturns.map((former) => former.qty)))
-  return compare(qty, '0') ? [...formerReturns, { day: returnDate!.slice(0, 10), qty }] : formerReturns
-}
-
 /**
  * Takes goods back. `returnQty` is the quantity returned so far, earlier returns included. The request stays open while
  * goods are missing, unless `ifForceFinish` is "Y".
@@ -304,11 +294,18 @@ export const still = command(
       if (compare(returnQty, line.returnQty) < 0) {
         refuse(`“${prodName}”此前已归还${formatUpToFourDecimals(line.returnQty)}${unit}，请填写累计归还的数量`)
       }
-      return { ...line, returnQty, formerReturns: returnsSoFar(record, line) }
+      return { ...line, returnQty }
     })
-    await changeStock(db, team, await goodsIn(db, record), () => writeLines(db, record, returned))
-    const cameBack = returned.some((line, index) => compare(line.returnQty, lines[index]!.returnQty))
-    if (!cameBack && ifForceFinish === 'N') refuse('请填写归还的数量')
+    const { lendId, teamId } = record
+    const cameBack = returned
+      .map(({ prodId, returnQty }, index) => ({ prodId, qty: subtract(returnQty, lines[index]!.returnQty) }))
+      .filter(({ qty }) => compare(qty, '0'))
+    await changeStock(db, team, await goodsIn(db, record), async () => {
+      await writeLines(db, record, returned)
+      const returns = cameBack.map((line) => ({ ...line, lendId, teamId, returnDay: today() }))
+      if (returns.length) await db.insert(lendReturn).values(returns)
+    })
+    if (!cameBack.length && ifForceFinish === 'N') refuse('请填写归还的数量')
     const isComplete = returned.every(({ lendQty, returnQty }) => !compare(lendQty, returnQty))
     await change(db, record, {
       lendStatus: isComplete || ifForceFinish === 'Y' ? '已归还' : '待归还',

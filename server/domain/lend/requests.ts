@@ -61,7 +61,7 @@ const lineFields = {
 /** The goods of a request, in the order in which they were added. */
 export async function linesOf(db: Database, lendId: string) {
   const lines = await db
-    .select({ ...lineFields, formerReturns: lendLine.formerReturns })
+    .select(lineFields)
     .from(lendLine)
     .innerJoin(goods, eq(goods.prodId, lendLine.prodId))
     .where(eq(lendLine.lendId, lendId))
