@@ -106,8 +106,8 @@ export const showPictures = (addresses: string[], startPosition = 0) =>
   })
 
 /** Opens one file of a list. From a picture, the person can swipe to the list's other pictures. */
-export function openFileOfList(files: readonly { fileUrl: string }[], file: { fileUrl: string }) {
-  if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl)
+export function openFileOfList(files: readonly { fileUrl: string }[], file: { fileUrl: string; fileName?: string }) {
+  if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl, file.fileName)
   const pictures = files.filter(({ fileUrl }) => fileKind(fileUrl) === 'picture')
   return showPictures(
     pictures.map(({ fileUrl }) => fileUrl),

@@ -3,7 +3,7 @@ import { tell } from '../shell/dialogs'
 /** Some browsers give HEIC photos no type, so their extension counts, too. */
 const isPicture = ({ type, name }: File) => type.startsWith('image/') || /\.hei[cf]$/i.test(name)
 
-/** Loads a picture without decoding all of it, which takes milliseconds. Throws if this browser can't show it. */
+/** Opens a picture, without the time and memory that decoding it takes. Throws if this browser can't show it. */
 async function loadPicture(file: File) {
   const picture = new Image()
   const src = URL.createObjectURL(file)
