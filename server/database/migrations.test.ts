@@ -25,6 +25,12 @@ function write(migrations: Record<number, string>) {
   writeFileSync(join(folder, 'meta/_journal.json'), JSON.stringify({ entries }))
 }
 
+/** Returns the statement of a migration that contains this text. */
+function statementWith(migration: string, text: string) {
+  const statements = readFileSync(`server/migrations/${migration}.sql`, 'utf8').split('--> statement-breakpoint')
+  return statements.find((statement) => statement.includes(text))!
+}
+
 test('each migration is applied once, even if it is older than the last one or its comment has changed', async () => {
   write({ 2: 'create table m2 (id int)' })
   await migrate(db, folder)
@@ -36,8 +42,7 @@ test('each migration is applied once, even if it is older than the last one or i
 
 test('a total that a migration adds includes the existing documents', async () => {
   await db.execute(sql`update cash_total set balance = 0`)
-  const kept = readFileSync('server/migrations/0001_kept_totals.sql', 'utf8').split('--> statement-breakpoint')
-  write({ 3: kept.find((statement) => statement.includes("CALL keep_total('cash_total'"))! })
+  write({ 3: statementWith('0001_kept_totals', "CALL keep_total('cash_total'") })
   await migrate(db, folder)
   expect(await recountTotals(db)).toEqual([])
 })
@@ -47,7 +52,7 @@ test('numbers of documents that are older than the record of last numbers count 
   const before = await given()
   expect(before.length).toBeGreaterThan(0)
   await db.execute(sql`delete from last_number`)
-  await db.execute(sql.raw(readFileSync('server/migrations/0011_seed_last_numbers.sql', 'utf8')))
+  await db.execute(sql.raw(statementWith('0010_last_numbers_and_returns', 'INSERT INTO last_number')))
   expect(await given()).toEqual(before)
 })
 
