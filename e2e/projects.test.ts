@@ -131,7 +131,8 @@ test('photos reach their task after its page has closed, and the person learns i
   let letGo = () => {}
   const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
   await page.route('**/files', (route) => isLetGo.then(() => route.continue()))
-  await page.route('**/proj/taskFile/create', (route) => route.abort(), { times: 1 })
+  const loseNextSave = () => page.route('**/proj/taskFile/create', (route) => route.abort(), { times: 1 })
+  await loseNextSave()
 
   const address = `/proj/task/info?${new URLSearchParams({ taskId: String(taskId), teamId: teamOf('proj') })}`
   await manager.openWithin(address)
@@ -147,6 +148,15 @@ test('photos reach their task after its page has closed, and the person learns i
   letGo()
   await manager.sees(`任务“${taskName}”有文件上传失败`)
   expect(await countFiles()).toBe(before + 1)
+  await manager.tap('取消')
+  // The next visit must not bring the same question again: it would cover the button.
+  await manager.openWithin(address)
+  await manager.leave()
+  await manager.openWithin(address)
+  await loseNextSave()
+  await manager.tap('上传失败，点击重试')
+  await manager.sees('上传失败，点击重试')
+  await manager.leave()
   await manager.tap('重试')
   await expect.poll(countFiles).toBe(before + 2)
 })

@@ -10,9 +10,12 @@ import { attachmentName } from '@/app/utils/uploads'
 const uploads = ref<Record<string, Tile[]>>({})
 /** Functions that reload the tasks on open pages, by the keys of `uploads`. */
 const openTasks = new Map<string, () => Promise<unknown>>()
+/** Errors that a dialog has already told. If another attempt fails, its error is a new one. */
+const toldErrors = new Set<unknown>()
 
 const isUnderWay = ({ error }: Tile) => !error
-lastingNotices.add(() => (Object.values(uploads.value).flat().some(isUnderWay) ? unsentFiles : ''))
+const isUntold = ({ error }: Tile) => !toldErrors.has(error)
+lastingNotices.add(() => (Object.values(uploads.value).flat().some(isUntold) ? unsentFiles : ''))
 
 const isRefusal = (error: unknown): error is HandledError =>
   error instanceof HandledError && !['network', 'sessionTimeout'].includes(error.reason)
@@ -20,6 +23,7 @@ const isRefusal = (error: unknown): error is HandledError =>
 interface TaskPage {
   taskId: string
   teamId: string
+  /** Returns "" if the page hasn't loaded the task yet. */
   taskName: () => string
   reload: () => Promise<unknown>
 }
@@ -55,18 +59,19 @@ export function useTaskUploads({ taskId, teamId, taskName, reload }: TaskPage) {
     void tellFailures()
   }
 
-  /** The uploads that have failed, once the task's page has closed and all others have ended. */
+  /** Failed uploads that no dialog has told yet, once the task's page has closed and all other uploads have ended. */
   function failuresToTell() {
     const isOver = !openTasks.has(key) && getUserId() === userId && !unfinished().some(isUnderWay)
-    return isOver ? unfinished() : []
+    return isOver ? unfinished().filter(isUntold) : []
   }
 
   async function tellFailures() {
-    if (!failuresToTell().length) return
     await untilDialogsClose()
     const failed = failuresToTell()
     if (!failed.length) return
-    const message = `任务“${taskName()}”有文件上传失败`
+    for (const { error } of failed) toldErrors.add(error)
+    const name = taskName()
+    const message = `任务${name && `“${name}”`}有文件上传失败`
     const refusal = failed.map(({ error }) => error).find(isRefusal)
     if (refusal) await tell(`${message}：${refusal.message || '您没有权限'}`)
     else if (await confirm(message, '重试')) failed.forEach(upload)
