@@ -31,6 +31,32 @@ test('the first clock-in and the last clock-out of a day count, by the server’
   expect((await sun('/attend/rec/getTodayOut', { teamId })).obj).toMatchObject(left)
 })
 
+test('“今日考勤” stays with a night shift after midnight, and otherwise follows the date', async () => {
+  const clocksToday = async (date?: string) => {
+    const { currentDay } = (await lin('/attend/team/getStatByToday', { teamId, date })).obj
+    const { list } = (await lin('/attend/rec/getList', { teamId, date })).obj
+    const own = list.find(({ userId }: Caller) => userId === sun.userId)
+    return [currentDay, own.recDate, own.tempInTime].join(' ')
+  }
+  await lin('/attend/team/updateInOutTime', { teamId, inTime: '22:00', outTime: '06:00' })
+  at('2031-03-11 21:52:00')
+  await clock(sun, 'In')
+  for (const [time, shown] of [
+    ['11 23:50', '2031-03-11 2031-03-11 21:52'],
+    ['12 00:30', '2031-03-11 2031-03-11 21:52'],
+    ['12 17:59', '2031-03-11 2031-03-11 21:52'],
+    ['12 18:00', '2031-03-12 2031-03-12 00:00'],
+  ]) {
+    at(`2031-03-${time}:00`)
+    expect(await clocksToday(), time).toBe(shown)
+  }
+  expect(await clocksToday('2031-03-11')).toBe('2031-03-12 2031-03-11 21:52')
+
+  await lin('/attend/team/updateInOutTime', { teamId, inTime: '09:00', outTime: '18:00' })
+  at('2031-03-13 00:30:00')
+  expect(await clocksToday()).toBe('2031-03-13 2031-03-13 00:00')
+})
+
 test('a day begins and ends in the team’s time zone', async () => {
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: -11 })
   at('2031-01-01 04:00:00')
