@@ -100,7 +100,10 @@ export async function requestUntyped(path: string, body: object, { silent = fals
   const failure = failureOf(reply)
   if (!failure) return reply!
   if (isQuiet && failure.reason === 'network') failure.isTold = true
-  if (!silent) setTimeout(() => failure.isTold || handleFailure(failure.reason, failure.message))
+  const inform = () => failure.isTold || handleFailure(failure.reason, failure.message)
+  // Opens the sign-in page at once: slow phones would otherwise first show "加载失败" for a moment.
+  if (!silent && failure.reason === 'sessionTimeout') inform()
+  else if (!silent) setTimeout(inform)
   throw failure
 }
 
