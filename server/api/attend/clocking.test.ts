@@ -31,7 +31,7 @@ test('the first clock-in and the last clock-out of a day count, by the server’
   expect((await sun('/attend/rec/getTodayOut', { teamId })).obj).toMatchObject(left)
 })
 
-test('“今日考勤” stays with a night shift after midnight, and otherwise follows the date', async () => {
+test('“今日考勤” shows the working day, which may end after midnight', async () => {
   const clocksToday = async (date?: string) => {
     const { currentDay } = (await lin('/attend/team/getStatByToday', { teamId, date })).obj
     const { list } = (await lin('/attend/rec/getList', { teamId, date })).obj
@@ -54,6 +54,8 @@ test('“今日考勤” stays with a night shift after midnight, and otherwise 
 
   await lin('/attend/team/updateInOutTime', { teamId, inTime: '09:00', outTime: '18:00' })
   at('2031-03-13 00:30:00')
+  expect(await clocksToday()).toBe('2031-03-12 2031-03-12 00:00')
+  at('2031-03-13 05:00:00')
   expect(await clocksToday()).toBe('2031-03-13 2031-03-13 00:00')
 })
 

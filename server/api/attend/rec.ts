@@ -16,7 +16,6 @@ import type { Database } from '../../database'
 import {
   attendanceByMember,
   attendanceOn,
-  currentDayOf,
   scheduleOf,
   sumUpDays,
   type AttendanceDay,
@@ -121,13 +120,13 @@ export const attendOutByWifi = clockByWifi('out')
 export const getList = query(
   anyMember,
   {
-    /** Without a date, the records of the team's current day. */
+    /** Without a date, the records of the current working day. */
     date: fields.optionalDate('日期'),
     kind: v.optional(v.picklist(['', ...attendanceEventNames], '请选择打卡类型'), ''),
     ...fields.paging,
   },
   async ({ db, team }, { date, kind, page, rows }) => {
-    const records = await attendanceOn(db, team, date || currentDayOf(team))
+    const records = await attendanceOn(db, team, date || scheduleOf(team).now.day)
     const wanted = kind ? records.filter(({ slots }) => slots.some(attendanceEvents[kind].matches)) : records
     const list = wanted
       .slice((page - 1) * rows, page * rows)

@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { administrator, anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { attendanceOn, currentDayOf } from '../../domain/attend/attendance'
+import { attendanceOn, scheduleOf } from '../../domain/attend/attendance'
 import { team as teams, type GpsPoint } from '../../tables/teams'
 
 const change = (db: Database, teamId: string, settings: Record<string, string>, gpsList?: GpsPoint[]) =>
@@ -96,12 +96,12 @@ export const updateReportTemplate = overwrite(
   },
 )
 
-/** Numbers of members who were late, on leave and so on. Without `date`, those of the team's current day. */
+/** Numbers of members who were late, on leave and so on. Without `date`, those of the current working day. */
 export const getStatByToday = query(
   anyMember,
   { date: fields.optionalDate('日期') },
   async ({ db, team }, { date }) => {
-    const currentDay = currentDayOf(team)
+    const currentDay = scheduleOf(team).now.day
     const records = await attendanceOn(db, team, date || currentDay)
     return { currentDay, ...countMembersByEvent(records.map(({ slots }) => slots)) }
   },

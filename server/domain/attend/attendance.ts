@@ -30,16 +30,6 @@ export function scheduleOf(team: Team) {
   return { slots, now: momentInWorkingDay(slots, momentOf(localTimeOf(team))) }
 }
 
-/**
- * The day whose attendance counts as today's. While a shift goes past midnight, this remains the day on which it began;
- * for all other teams, it is the date.
- */
-export function currentDayOf(team: Team) {
-  const { slots, now } = scheduleOf(team)
-  const endsAfterMidnight = (slots.at(-1)!.due ?? 0) >= 1440
-  return endsAfterMidnight ? now.day : localTimeOf(team).slice(0, 10)
-}
-
 const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minuteOfDay(time.slice(11, 16)) })
 
 interface Wanted {
