@@ -15,14 +15,17 @@ const tickedNames = () =>
 
 test('ticked members stay ticked during a search and when the list is opened again', async () => {
   await phone.signIn()
-  await phone.tap('小满CRM')
-  await phone.page.waitForURL('**/crm/home/main?*')
-  const teamId = new URL(phone.page.url()).searchParams.get('teamId')
+  const { ask, teamOf } = await openSamples(phone)
+  const teamId = teamOf('crm')
+  const members = (await ask('/crm/user/getList', { teamId })).obj
+  const { userId } = members.find(({ userName }: { userName: string }) => userName === '周白露')
+  await ask('/crm/user/updateUserName', { teamId, userId, userName: '前台２号' })
   await phone.open(`/crm/user/main?teamId=${teamId}`)
   await phone.tap('孙芒种')
   await phone.tap('设置可看用户')
 
-  await phone.tap('周白露')
+  await phone.type('搜索', '前台２号')
+  await phone.tap('前台２号')
   await phone.type('搜索', 'wsj')
   await phone.tap('吴霜降')
   await phone.tap('保存(2)')
@@ -30,7 +33,7 @@ test('ticked members stay ticked during a search and when the list is opened aga
 
   await phone.tap('设置可看用户')
   await phone.sees('保存(2)')
-  await expect.poll(tickedNames).toEqual(['吴霜降', '周白露'])
+  await expect.poll(tickedNames).toEqual(['前台２号', '吴霜降'])
 })
 
 test('tapping a name replaces “everyone” with that person', async () => {

@@ -16,3 +16,9 @@ export function parsePhone(typed: string) {
   const text = withPlainDigits(typed).trim()
   return /^(?:(?:[+＋]|00)?86)?(1\d{10})$/.exec(text.replace(separators, ''))?.[1] ?? text
 }
+
+/**
+ * Returns the texts that a search must look for: the typed words and, if it differs, the phone number that they may
+ * mean. Names such as "７天连锁酒店" keep their full-width digits, so the phone number alone wouldn't find them.
+ */
+export const searchTerms = (typed: string) => [...new Set([typed.trim(), parsePhone(typed)])]

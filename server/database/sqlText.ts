@@ -1,7 +1,7 @@
 import { and, gte, is, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
 import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
-import { parsePhone } from '../../rules/phones'
+import { searchTerms } from '../../rules/phones'
 
 /**
  * Condition: one of the texts contains `part`, in upper or lower case. Also finds phone numbers if `part` was copied
@@ -9,8 +9,9 @@ import { parsePhone } from '../../rules/phones'
  */
 export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
   if (!part) return
-  const parts = [...new Set([part, parsePhone(part)])]
-  return or(...parts.flatMap((part) => texts.map((text) => sql`strpos(lower(${text}), lower(${part})) > 0`)))
+  return or(
+    ...searchTerms(part).flatMap((term) => texts.map((text) => sql`strpos(lower(${text}), lower(${term})) > 0`)),
+  )
 }
 
 /** Condition: `time` is `since` or later, and before `until`. */

@@ -42,6 +42,13 @@ test.each(['浙江省 杭州市', '杭州市西湖区', '杭州市,西湖'])('�
   expect(list).toHaveLength(1)
 })
 
+test('a customer is found by a name with full-width digits, and by a phone number with blanks', async () => {
+  const cusId = await create(lin, 'cus', { cusName: '７天连锁酒店', mobile: '13700137000' })
+  for (const keyword of ['７天连锁酒店', '137 0013 7000']) {
+    expect((await lin('/crm/cus/getList', { teamId, keyword })).obj.list).toMatchObject([{ cusId }])
+  }
+})
+
 test('guessing a lead’s name reveals neither its number nor its contact, and a similar lead can still be saved', async () => {
   const known = { cusName: '保密公司', mobile: '13711112222', tel: '057188886666', manName: '王总' }
   await create(sun, 'lead', known)

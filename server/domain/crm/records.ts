@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { contains, orEmpty } from '../../database/sqlText'
 import { isOnPage } from '../../database/paging'
 import { hasPublicPool } from './owners'
-import { parsePhone } from '../../../rules/phones'
+import { searchTerms } from '../../../rules/phones'
 import { fieldFiltersSchema } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, stricterGuard, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
@@ -222,7 +222,9 @@ function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFi
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
-    keyword ? sql`strpos(${crmRecord.searchText}, lower(${parsePhone(keyword)})) > 0` : undefined,
+    keyword
+      ? or(...searchTerms(keyword).map((term) => sql`strpos(${crmRecord.searchText}, lower(${term})) > 0`))
+      : undefined,
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
     asked.ifFocus === 'Y'
