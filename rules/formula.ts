@@ -32,6 +32,16 @@ export const calculateFormula = (formula: string, values: Record<string, number>
 
 export const withoutSpaces = (text: string) => text.replace(/\s/g, '')
 
+/** Signs as Chinese keyboards type them, and their usual form. */
+const narrowSigns: Readonly<Record<string, string>> = {
+  '＋': '+',
+  '－': '-',
+  '＊': '*',
+  '／': '/',
+  '（': '(',
+  '）': ')',
+}
+
 function tokenise(text: string, known: readonly string[], names: Set<string>) {
   const longestFirst = known.filter(Boolean).sort((one, other) => other.length - one.length)
   const name = new RegExp(longestFirst.map(escape).join('|') || '(?!)', 'y')
@@ -49,10 +59,10 @@ function tokenise(text: string, known: readonly string[], names: Set<string>) {
       tokens.push((valueOf) => valueOf(named))
     } else if (digits) {
       tokens.push(() => Number(digits))
-    } else if ('+-*/×÷()'.includes(text[position]!)) {
-      tokens.push(text[position]!)
     } else {
-      return undefined
+      const sign = narrowSigns[text[position]!] ?? text[position]!
+      if (!'+-*/×÷()'.includes(sign)) return
+      tokens.push(sign)
     }
     position += Math.max(named.length, digits.length, 1)
   }
