@@ -47,7 +47,7 @@ test('"@所有未读人员 " notifies everybody who has not read the notice, but
   expect(sentMessages[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
 })
 
-test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
+test('a mention notifies the person with exactly this name, also before punctuation', async () => {
   const call = (person: Caller, userName: string) =>
     lin('/notice/user/updateUserName', { teamId, userId: person.userId, userName })
   await call(sun, 'Ann Lee')
@@ -62,6 +62,12 @@ test('a mention of "Ann Lee" notifies her, not "Ann"', async () => {
     '周白露',
     '周白露',
   ])
+  await call(sun, '张伟')
+  await call(zhou, '张伟明')
+  expect(await notifiedBy('@张伟，请看一下')).toBe('孙芒种')
+  expect(await notifiedBy('@张伟明：请看一下')).toBe('周白露')
+  expect((await notifiedBy('@张伟明、@张伟!')).split('、').sort()).toEqual(['周白露', '孙芒种'])
+  expect(await notifiedBy('@张伟大，请看一下')).toBe('')
   await call(sun, '孙芒种')
   await call(zhou, '周白露')
 })

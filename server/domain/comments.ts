@@ -204,6 +204,10 @@ function namesAfterAt(detail: string, known: readonly string[]) {
   const longestFirst = [...known].sort((one, other) => other.length - one.length)
   const mentions = detail.split('@').slice(1)
   return new Set(
-    mentions.map((text) => longestFirst.find((name) => text.startsWith(name) && !/^\S/.test(text.slice(name.length)))),
+    mentions.map((text) =>
+      longestFirst.find(
+        (name) => text.startsWith(name) && /^($|[\s，。、！？：；,!?:;])/.test(text.slice(name.length)),
+      ),
+    ),
   )
 }
