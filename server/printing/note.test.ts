@@ -54,6 +54,21 @@ test('a note is printed as a PDF, and shows prices only if the team’s settings
   expect(await showsPrice()).toBe(false)
 })
 
+test('a PDF leaves out emoji that its font lacks, but no other signs', async () => {
+  const texts = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'text')
+  await notePdf({
+    teamName: '花店🌸',
+    title: '出库',
+    head: { 客户: '👨‍👩‍👧李家👍🏽🇨🇳', 备注: '1️⃣ #2 ©™ 🧔‍♂️ ♂ 𠮷野家' },
+    titles: ['🍎', '品名'],
+    lines: [{ '🍎': '红', 品名: '苹果🍎' }],
+    numbers: [],
+    foot: {},
+  })
+  const printed = texts.mock.calls.map(([text]) => text)
+  expect(printed).toEqual(['花店', '出库', '客户：李家', '备注：1 #2 ©™  ♂ 𠮷野家', '', '品名', '红', '苹果'])
+})
+
 test.each([3, 10, 16])(
   'a table of %i columns fits on its paper, and each further page names the document',
   async (count) => {

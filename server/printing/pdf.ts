@@ -7,7 +7,7 @@ import { fitTable, cellPadding } from './columns'
 import { createPause } from './slices'
 import type { Facts, NoteWithColumnTitles, PrintedPicture } from './note'
 
-let font: Promise<Font> | undefined
+let font: Font | undefined
 
 /**
  * Opens the Chinese font, which takes longer than the rest of a document. Each PDF contains the letters that it needs,
@@ -35,10 +35,11 @@ export async function notePdf(note: NoteWithColumnTitles) {
   })
   const content = buffer(paper)
   const pause = createPause()
-  paper.font((await (font ??= openFont())) as never)
+  font ??= await openFont()
+  paper.font(font as never)
 
-  paper.fontSize(textSize).text(note.teamName, { align: 'center' })
-  paper.fontSize(16).text(note.title, { align: 'center' }).moveDown(0.5)
+  paper.fontSize(textSize).text(printable(note.teamName), { align: 'center' })
+  paper.fontSize(16).text(printable(note.title), { align: 'center' }).moveDown(0.5)
   paper.fontSize(textSize)
   await drawFacts(paper, note.head, pause)
   await drawTable(paper, note, columns, pause)
@@ -59,7 +60,7 @@ function numberPages(paper: PDFKit.PDFDocument, { title, head }: NoteWithColumnT
   for (let page = 1; page < count; page++) {
     paper.switchToPage(page)
     const shown = `${title}　${number.join('：')}　第${page + 1}页，共${count}页`
-    paper.fontSize(8).text(shown, margin, margin / 2, { lineBreak: false })
+    paper.fontSize(8).text(printable(shown), margin, margin / 2, { lineBreak: false })
   }
 }
 
@@ -70,11 +71,27 @@ function numberPages(paper: PDFKit.PDFDocument, { title, head }: NoteWithColumnT
 const breakable = (text: string) =>
   text.replace(/(?:(?!\p{sc=Han}{2})[^ \n]){100,}/gu, (word) => word.replace(/.{10}/gu, '$&\u200b'))
 
+/** An emoji with the signs that belong to it, such as its skin tone or the other members of a family. */
+const emoji =
+  /(?:\p{Emoji}|\p{Regional_Indicator}|\u20e3)(?:[\ufe0f\p{Emoji_Modifier}\u{e0020}-\u{e007f}]|\u200d\p{Emoji})*/gu
+
+/**
+ * Leaves out emoji that the font lacks, which would become crossed boxes. If the font has only the first sign of an
+ * emoji, this stays: "1️⃣" becomes "1".
+ */
+const withoutMissingEmoji = (text: string) =>
+  text.replace(emoji, (found) => {
+    const first = found.codePointAt(0)!
+    return font!.hasGlyphForCodePoint(first) ? String.fromCodePoint(first) : ''
+  })
+
+const printable = (text: string) => breakable(withoutMissingEmoji(text))
+
 type Pause = ReturnType<typeof createPause>
 
 async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts, pause: Pause) {
   for (const [label, value] of Object.entries(facts)) {
-    paper.text(breakable(`${label}：${value}`), margin)
+    paper.text(printable(`${label}：${value}`), margin)
     await pause()
   }
   paper.moveDown(0.5)
@@ -89,7 +106,7 @@ function drawPicture(paper: PDFKit.PDFDocument, { label, parts, height }: Printe
   const columns = parts.length > 1 ? 3 : 1
   const width = (paper.page.width - 2 * margin + partGap) / columns - partGap
   if (paper.y + height + 2 * paper.currentLineHeight(true) > bottom) paper.addPage()
-  paper.text(`${label}：`, margin)
+  paper.text(printable(`${label}：`), margin)
   let top = paper.y
   for (const [index, part] of parts.entries()) {
     const column = index % columns
@@ -120,6 +137,7 @@ async function drawTable(
 ) {
   if (!lines.length) return
   const widths = columns.widths.map((part) => part * (paper.page.width - 2 * margin))
+  const shownTitles = titles.map(printable)
   const size = textSize * columns.scale
   const space = cellPadding * size
   // Cells can't continue on the next page: a text that is too high for one row goes on in another.
@@ -143,7 +161,7 @@ async function drawTable(
     }
     if (paper.y + height + 2 * space > paper.page.height - margin) {
       paper.addPage()
-      await drawRow(titles)
+      await drawRow(shownTitles)
     }
     const top = paper.y
     let left = margin
@@ -160,7 +178,7 @@ async function drawTable(
   }
 
   paper.fontSize(size)
-  await drawRow(titles)
-  for (const line of lines) await drawRow(titles.map((title) => breakable(line[title] ?? '')))
+  await drawRow(shownTitles)
+  for (const line of lines) await drawRow(titles.map((title) => printable(line[title] ?? '')))
   paper.fontSize(textSize).moveDown(0.5)
 }
