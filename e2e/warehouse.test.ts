@@ -117,6 +117,25 @@ test('counted stock turns into documents for loss and surplus, even if nothing i
   await sees('0盒')
 })
 
+test.each(['/stock/stockin/edit', '/stock/stocktake/main'])(
+  'goods scanned by two spellings of their code on %s get one line',
+  async (path) => {
+    const { ask, teamOf } = await openSamples(lin)
+    const teamId = teamOf('stock')
+    const barcode = `WH-${path.length}`
+    await ask('/stock/prod/create', { teamId, prodName: '货架标签', barcode })
+    await lin.open(`${path}?teamId=${teamId}`)
+    await lin.tap('扫码添加')
+    for (const code of [barcode.toLowerCase(), barcode, barcode.toLowerCase()]) {
+      await lin.type('输入编码', code)
+      await lin.page.keyboard.press('Enter')
+    }
+    await lin.sees('货架标签 ×3')
+    await lin.tap('完成')
+    expect(await lin.shown('货架标签').count()).toBe(1)
+  },
+)
+
 test('a list shows the first lines of a long stock document, loads the others on request and keeps them up to date', async () => {
   const { page, tap, sees, shown } = lin
   const { ask, teamOf } = await openSamples(lin)

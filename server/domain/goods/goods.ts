@@ -147,10 +147,21 @@ export async function stockTotals(db: Database, membership: Membership, wanted: 
   return { qty, amt: seesCost(membership, 'stockAmt') ? amt : undefined }
 }
 
-/** Finds goods by the code that a scanner has read. */
+/**
+ * Finds goods by the code that a scanner has read, or a person has typed. The exact code comes first, so that goods with
+ * similar codes aren't mistaken for each other.
+ */
 export async function requireGoodsByCode(db: Database, membership: Membership, code: string) {
   const { team } = membership
-  const [found] = await selectGoods(db, and(eq(goods.teamId, team.teamId), eq(goods.code, code)))
-  if (!found) refuse(`没有找到编码为“${code}”的${goodsNoun(team.projectId)}`)
-  return (await completed(db, membership, [found]))[0]!
+  const matches = [
+    eq(goods.code, code),
+    // Scanners put a 0 before the 12 digits of a UPC code, but people type what is printed on the package.
+    ...(/^0\d{12}$/.test(code) ? [eq(goods.code, code.slice(1))] : []),
+    sql`lower(${goods.code}) = lower(${code})`,
+  ]
+  for (const match of matches) {
+    const found = await selectGoods(db, and(eq(goods.teamId, team.teamId), match))
+    if (found.length === 1) return (await completed(db, membership, found))[0]!
+  }
+  refuse(`没有找到编码为“${code}”的${goodsNoun(team.projectId)}`)
 }

@@ -302,3 +302,19 @@ test('two goods can’t have the same code, and pinned goods come first', async 
   const { list } = (await lin('/stock/prod/getList', { teamId, keyword: '椒' })).obj
   expect(list).toMatchObject([{ prodName: '胡椒' }, { prodName: '花椒' }])
 })
+
+test('scanned codes find goods despite a leading 0 or other capitals, but never others with a similar code', async () => {
+  for (const barcode of ['036000291452', '712345678904', '0712345678904', 'WH-0042', 'ab-1', 'AB-1'])
+    await add(`编码${barcode}`, { barcode })
+  const found = async (barcode: string) => (await lin('/stock/prod/getInfoByBarcode', { teamId, barcode })).obj?.barcode
+  for (const [scanned, expected] of [
+    ['0036000291452', '036000291452'],
+    ['0712345678904', '0712345678904'],
+    ['712345678904', '712345678904'],
+    ['wh-0042', 'WH-0042'],
+    ['AB-1', 'AB-1'],
+    ['Ab-1', undefined],
+    ['0WH-0042', undefined],
+  ] as const)
+    expect(await found(scanned), scanned).toBe(expected)
+})
