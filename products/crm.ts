@@ -29,7 +29,13 @@ export default {
       {
         text: '新增签单记录',
         page: 'bizrecord/edit',
-        unless: { field: 'jxcTeamId', message: '您已绑定进销存，无需添加签单记录' },
+        unless: {
+          field: 'jxcTeamIfValue',
+          messages: {
+            Y: '您已绑定进销存，无需添加签单记录',
+            N: '绑定的进销存团队“{jxcTeamName}”已解散，管理员在“基础设置”中解除绑定后，才能添加签单记录',
+          },
+        },
       },
       { text: '新增跟进', page: 'act/edit' },
       { text: '新增待办提醒', page: 'remind/main?ifAdd=true' },

@@ -136,8 +136,8 @@ export interface CentreButtonChoice {
   /** Label; may contain a field of the team record: "新增{cusLabel}". */
   text: string
   page: string
-  /** If this field of the team record isn't empty, shows the message instead of opening the page. */
-  unless?: { field: string; message: string }
+  /** If there is a message for the value of this field of the team record, shows it instead of opening the page. */
+  unless?: { field: string; messages: Readonly<Record<string, string>> }
 }
 
 /**

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { sentMessages } from '../../external/standIns'
 import { hasVerifiedMobile } from '../../domain/mobileProof'
+import { changeSettings } from '../../domain/teamRecord'
 import { openSampleTeam, teamIdOfProduct, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
@@ -262,6 +263,16 @@ test('binding another team needs the code that was sent to its administrator', a
 
   await lin('/jxc/team/setUnValue', { teamId: jxcTeamId })
   expect((await lin('/crm/team/getInfo', { teamId })).obj).toMatchObject({ jxcTeamId, jxcTeamIfValue: 'N' })
+  await lin('/crm/bindJxc/setUnBind', { teamId })
+  expect((await lin('/crm/team/getInfo', { teamId })).obj).toMatchObject({ jxcTeamId: '', jxcTeamIfValue: '' })
+})
+
+test('members learn whether they belong to the bound work report team', async () => {
+  const workreptTeamId = await teamIdOfProduct(lin, 'workrept')
+  await changeSettings(testServer.db, { teamId }, { workreptTeamId })
+  await lin('/workrept/user/setUnValue', { teamId: workreptTeamId, userId: zhou.userId })
+  const isIn = async (caller: Caller) => (await caller('/crm/team/getInfo', { teamId })).obj.ifInWorkreptTeam
+  expect([await isIn(sun), await isIn(zhou)]).toEqual(['Y', 'N'])
 })
 
 test.each([

@@ -4,9 +4,10 @@ import { command, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { administrator, signedIn, supervisor } from '../../calls/guards'
 import type { StatusTimeLimits } from '../../domain/crm/alerts'
+import { isInTeam } from '../../domain/members'
 import { changeSettings, readTeam, settingsOf, type TeamRecord } from '../../domain/teamRecord'
 import { dictionaryEntry } from '../../tables/dictionary'
-import { team as teams } from '../../tables/teams'
+import { team as teams, teamMember } from '../../tables/teams'
 
 interface BoundTeams {
   jxcTeamId?: string
@@ -16,22 +17,29 @@ interface BoundTeams {
   workreptTeamId?: string
   workreptTeamName?: string
   workreptTeamIfValue?: string
+  /** Whether the caller is a member of the work report team. */
+  ifInWorkreptTeam?: 'Y' | 'N'
 }
 
-/** Like `getInfo` of every product, with the names of the bound teams in addition. */
+/**
+ * Like `getInfo` of every product, with the names of the bound teams in addition. They are empty if no team is bound:
+ * without these fields, phones would keep the former ones.
+ */
 export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, call }, { teamId }) => {
   const record: TeamRecord & BoundTeams = await readTeam(db, call, teamId)
   const { jxcTeamId = '', workreptTeamId = '' } = record
   const boundIds = [jxcTeamId, workreptTeamId].filter(Boolean)
-  if (!boundIds.length) return record
   const bound = await db.select().from(teams).where(inArray(teams.teamId, boundIds))
   const [jxcTeam, workreptTeam] = [jxcTeamId, workreptTeamId].map((id) => bound.find(({ teamId }) => teamId === id))
+  const isCaller = and(isInTeam(workreptTeamId), eq(teamMember.userId, call.userId!))
+  const isInWorkreptTeam = !!workreptTeamId && (await db.$count(teamMember, isCaller)) > 0
   return {
     ...record,
     jxcTeamName: jxcTeam?.teamName ?? '',
     jxcTeamIfValue: jxcTeam?.ifValue ?? '',
     workreptTeamName: workreptTeam?.teamName ?? '',
     workreptTeamIfValue: workreptTeam?.ifValue ?? '',
+    ifInWorkreptTeam: isInWorkreptTeam ? 'Y' : 'N',
   }
 })
 
