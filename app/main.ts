@@ -29,6 +29,7 @@ app.config.errorHandler = (error) => {
 ignoreStrayDoubleTaps()
 refreshOnResume()
 moveFocusWithSheets()
+if (matchMedia('(any-hover: hover)').matches) import('./shell/mouse').then(({ supportMouse }) => supportMouse())
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp())
 else start()

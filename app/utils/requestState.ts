@@ -19,6 +19,8 @@ export interface Loadable {
   readonly isLoading?: boolean
   /** Whether a list that loads page by page is shown to its end. */
   readonly hasEnded?: boolean
+  /** Whether a list that loads page by page is loaded to its end. Short lists are, without an end being shown. */
+  readonly hasAllRows?: boolean
   readonly hasFailed: boolean
   /** Whether the person has no right to the data: trying again won't help. */
   readonly isRefused?: boolean

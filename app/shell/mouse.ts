@@ -1,0 +1,77 @@
+const draggable = '.van-picker-column, .van-swipe-cell, .van-swipe__track, .van-image-preview__swipe-item'
+
+/** Distance in pixels that the mouse may move during a click. */
+const clickTolerance = 5
+
+/** Distance in pixels that turns a date wheel by one row. A notch of a mouse's wheel is longer, a touchpad's steps shorter. */
+const wheelStep = 40
+
+/** Lets people drag and turn with a mouse what Vant's components move only with a finger. */
+export function supportMouse() {
+  passDragsAsTouches()
+  turnDateWheels()
+}
+
+/** Sends touch events to Vant's wheels, rows and pictures while a mouse drags them. */
+function passDragsAsTouches() {
+  let dragged: Element | null = null
+  let start = { clientX: 0, clientY: 0 }
+  let hasMoved = false
+
+  function send(type: string, touches: { clientX: number; clientY: number }[]) {
+    // Inside a page, an event that bubbles would also pull the page down and refresh it.
+    const touch = new Event(type, { bubbles: !dragged!.closest('.page'), cancelable: true })
+    dragged!.dispatchEvent(Object.assign(touch, { touches }))
+  }
+
+  function release() {
+    if (!dragged) return
+    send('touchend', [])
+    dragged = null
+    // The click that ends a drag follows before any timer.
+    setTimeout(() => (hasMoved = false))
+  }
+
+  window.addEventListener('pointerdown', ({ target, pointerType, button, clientX, clientY }) => {
+    const part = target as Element
+    // In text fields, dragging selects text.
+    if (pointerType !== 'mouse' || button || part.closest('input, textarea')) return
+    dragged = part.closest(draggable)
+    start = { clientX, clientY }
+    if (dragged) send('touchstart', [start])
+  })
+  window.addEventListener('pointermove', ({ clientX, clientY }) => {
+    if (!dragged) return
+    hasMoved ||= Math.hypot(clientX - start.clientX, clientY - start.clientY) > clickTolerance
+    if (hasMoved) send('touchmove', [{ clientX, clientY }])
+  })
+  window.addEventListener('pointerup', release)
+  window.addEventListener('pointercancel', release)
+
+  // Browsers would otherwise select the text under the mouse, or drag a picture out of the page.
+  for (const type of ['selectstart', 'dragstart']) {
+    window.addEventListener(type, (event) => dragged && event.preventDefault())
+  }
+
+  const ignoreAfterDrag = (click: MouseEvent) => {
+    if (!hasMoved) return
+    click.preventDefault()
+    click.stopImmediatePropagation()
+  }
+  window.addEventListener('click', ignoreAfterDrag, { capture: true })
+}
+
+/** Turns the date wheel under the mouse when the mouse's own wheel turns. */
+function turnDateWheels() {
+  let distance = 0
+  const turn = ({ target, deltaY }: WheelEvent) => {
+    const chosen = (target as Element).closest('.van-picker-column')?.querySelector('.van-picker-column__item--selected')
+    if (!chosen) return
+    distance += deltaY
+    if (Math.abs(distance) < wheelStep) return
+    const next = distance > 0 ? chosen.nextElementSibling : chosen.previousElementSibling
+    distance = 0
+    if (next instanceof HTMLElement) next.click()
+  }
+  window.addEventListener('wheel', turn, { passive: true })
+}
