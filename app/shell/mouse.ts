@@ -65,7 +65,9 @@ function passDragsAsTouches() {
 function turnDateWheels() {
   let distance = 0
   const turn = ({ target, deltaY }: WheelEvent) => {
-    const chosen = (target as Element).closest('.van-picker-column')?.querySelector('.van-picker-column__item--selected')
+    const chosen = (target as Element)
+      .closest('.van-picker-column')
+      ?.querySelector('.van-picker-column__item--selected')
     if (!chosen) return
     distance += deltaY
     if (Math.abs(distance) < wheelStep) return
