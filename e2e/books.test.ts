@@ -1,3 +1,4 @@
+import type { Page } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { formatDate, monthStart } from '../rules/dates'
 import { startApp, type Phone } from './app'
@@ -28,6 +29,21 @@ async function addLine(account: string) {
   await phone.type('搜索', account.split(' ')[0]!)
   await phone.tap(account)
   await expect.poll(phone.title).toBe('记账凭证')
+}
+
+async function openOnComputer() {
+  const computer = await app.phone({ viewport: { width: 1366, height: 768 }, hasTouch: false })
+  await computer.signIn('林小满')
+  return computer
+}
+
+/** Drags with the mouse, and pauses before letting go: a date wheel would otherwise spin on. */
+async function drag(page: Page, [fromX, fromY, toX, toY]: [number, number, number, number]) {
+  await page.mouse.move(fromX, fromY)
+  await page.mouse.down()
+  await page.mouse.move(toX, toY, { steps: 15 })
+  await page.waitForTimeout(400)
+  await page.mouse.up()
 }
 
 async function approve(vNo: number) {
@@ -134,6 +150,50 @@ test('deleting a line with a swipe leaves the others in the voucher', async () =
   await expect
     .poll(names, { message: 'other lines than the one that was swiped away' })
     .toEqual(['1002 银行存款', '5001 主营业务收入'])
+})
+
+test('at a computer, a mouse swipes a line away and turns date wheels', async () => {
+  const { open, page, tap, type } = await openOnComputer()
+  await open(`/acct/voucher/edit?teamId=${teamId}`)
+  await tap('添加分录')
+  await type('搜索', '1001')
+  await tap('1001 库存现金')
+  const line = page.locator('.van-swipe-cell')
+  await line.waitFor()
+  const { x, y, width } = (await line.boundingBox())!
+  const remove = line.getByText('删除')
+  await drag(page, [x + width - 100, y + 20, x + 20, y + 20])
+  await expect.poll(async () => (await remove.boundingBox())!.x).toBeLessThan(x + width)
+  // The fields of a new line are open. The click that ends the drag must not fold them.
+  expect(await page.getByLabel('借方').count()).toBe(1)
+  await remove.click()
+  await line.waitFor({ state: 'detached' })
+
+  await page.locator('[data-field=vDate] button').click()
+  const months = page.locator('.van-picker-column').nth(1)
+  const month = () => months.locator('.van-picker-column__item--selected').innerText()
+  const first = Number.parseInt(await month())
+  const step = first > 6 ? -1 : 1
+  await months.hover()
+  // Touchpads send many small steps.
+  for (let count = 0; count < 10; count++) await page.mouse.wheel(0, step * 9)
+  await expect.poll(async () => Number.parseInt(await month())).toBe(first + 2 * step)
+  const wheel = (await months.boundingBox())!
+  const middle = wheel.y + wheel.height / 2
+  await drag(page, [wheel.x + 20, middle, wheel.x + 20, middle - step * 3 * 44])
+  await expect.poll(async () => Number.parseInt(await month())).toBe(first + 5 * step)
+})
+
+test('a printed page shows all rows of a long list', async () => {
+  const { open, page, hasLoaded } = await openOnComputer()
+  await open(`/acct/ac/main?teamId=${teamId}`)
+  await hasLoaded()
+  const last = page.getByText('5801 所得税费用')
+  expect(await last.count()).toBe(0)
+  await page.pdf()
+  await page.emulateMedia({ media: 'print' })
+  const paperHeight = await page.evaluate(() => document.documentElement.scrollHeight)
+  expect((await last.boundingBox())!.y).toBeLessThan(paperHeight)
 })
 
 test('the list of accounts doesn’t change its height while scrolling', async () => {
