@@ -2,6 +2,7 @@ import type { Page } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { formatDate, monthStart } from '../rules/dates'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
@@ -194,6 +195,19 @@ test('a printed page shows all rows of a long list', async () => {
   await page.emulateMedia({ media: 'print' })
   const paperHeight = await page.evaluate(() => document.documentElement.scrollHeight)
   expect((await last.boundingBox())!.y).toBeLessThan(paperHeight)
+})
+
+test('a printed list says that rows are missing, but only if there are more', async () => {
+  const { open, page, hasLoaded } = await openOnComputer()
+  await page.emulateMedia({ media: 'print' })
+  const warnings = async (path: string) => {
+    await open(path)
+    await hasLoaded()
+    return page.getByText('后面还有数据，未打印').filter({ visible: true }).count()
+  }
+  const { teamOf } = await openSamples(phone)
+  expect(await warnings(`/cash/rec/main?teamId=${teamOf('cash')}`)).toBe(1)
+  expect(await warnings(`/acct/voucher/main?teamId=${teamId}`)).toBe(0)
 })
 
 test('the list of accounts doesn’t change its height while scrolling', async () => {
