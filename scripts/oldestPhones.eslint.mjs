@@ -90,9 +90,10 @@ export default [
           available: 2021,
           allowProperties: [
             ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],
-            ...['overscroll-behavior', 'print-color-adjust', 'resize', 'scrollbar-width', 'user-select'],
+            ...['overscroll-behavior', 'page', 'print-color-adjust', 'resize', 'scrollbar-width', 'user-select'],
             'zoom',
           ],
+          allowAtRules: ['page'],
           allowPropertyValues: {
             'align-content': ['start'],
             'mix-blend-mode': ['plus-lighter'],
