@@ -1,6 +1,6 @@
 import { tell } from '../shell/dialogs'
 
-/** Some browsers give HEIC photos no type, so their extension counts, too. */
+/** HEIC photos are recognized by their extension, too, because some browsers give them no type. */
 const isPicture = ({ type, name }: File) => type.startsWith('image/') || /\.hei[cf]$/i.test(name)
 
 /** Opens a picture, without the time and memory that decoding it takes. Throws if this browser can't show it. */

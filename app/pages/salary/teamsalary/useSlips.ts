@@ -73,7 +73,7 @@ export function useSlips(
     titles: computed(() => [...columns.value.keys()]),
     ticked,
     textOf,
-    /** What tells people with the same name apart, by their rows. */
+    /** Descriptions of people who share a name, such as "部门：销售部", by their rows. */
     namesakes: computed(() => describeNamesakeRows(lines.value, sheet().titles, payColumns(), members())),
     /**
      * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
