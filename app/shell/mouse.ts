@@ -19,9 +19,11 @@ function passDragsAsTouches() {
   let hasMoved = false
 
   function send(type: string, touches: { clientX: number; clientY: number }[]) {
-    // Inside a page, an event that bubbles would also pull the page down and refresh it.
-    const touch = new Event(type, { bubbles: !dragged!.closest('.page'), cancelable: true })
-    dragged!.dispatchEvent(Object.assign(touch, { touches }))
+    const target = dragged ?? document.body
+    // Vant closes an open row when a touch begins elsewhere, and listens for that on the document. If later events
+    // bubbled inside a page, they would also pull the page down and refresh it.
+    const bubbles = type === 'touchstart' || !target.closest('.page')
+    target.dispatchEvent(Object.assign(new Event(type, { bubbles, cancelable: true }), { touches }))
   }
 
   function release() {
@@ -34,14 +36,16 @@ function passDragsAsTouches() {
 
   window.addEventListener('pointerdown', ({ target, pointerType, button, clientX, clientY }) => {
     const part = target as Element
+    if (pointerType !== 'mouse' || button) return
     // In text fields, dragging selects text.
-    if (pointerType !== 'mouse' || button || part.closest('input, textarea')) return
-    dragged = part.closest(draggable)
+    dragged = part.closest('input, textarea') ? null : part.closest(draggable)
     start = { clientX, clientY }
-    if (dragged) send('touchstart', [start])
+    send('touchstart', [start])
   })
-  window.addEventListener('pointermove', ({ clientX, clientY }) => {
+  window.addEventListener('pointermove', ({ buttons, clientX, clientY }) => {
     if (!dragged) return
+    // On Macs, Ctrl and a click open a menu, and `pointerup` never comes: the row would follow the mouse.
+    if (!buttons) return release()
     hasMoved ||= Math.hypot(clientX - start.clientX, clientY - start.clientY) > clickTolerance
     if (hasMoved) send('touchmove', [{ clientX, clientY }])
   })
