@@ -163,8 +163,14 @@ test('at a computer, a mouse swipes a line away and turns date wheels', async ()
   await line.waitFor()
   const { x, y, width } = (await line.boundingBox())!
   const remove = line.getByText('删除')
-  await drag(page, [x + width - 100, y + 20, x + 20, y + 20])
-  await expect.poll(async () => (await remove.boundingBox())!.x).toBeLessThan(x + width)
+  const canRemove = async () => (await remove.boundingBox())!.x < x + width
+  const swipe = () => drag(page, [x + width - 100, y + 20, x + 20, y + 20])
+  await swipe()
+  await expect.poll(canRemove).toBe(true)
+  await page.getByText('左滑删除').click()
+  await expect.poll(canRemove).toBe(false)
+  await swipe()
+  await expect.poll(canRemove).toBe(true)
   // The fields of a new line are open. The click that ends the drag must not fold them.
   expect(await page.getByLabel('借方').count()).toBe(1)
   await remove.click()
@@ -195,6 +201,12 @@ test('a printed page shows all rows of a long list', async () => {
   await page.emulateMedia({ media: 'print' })
   const paperHeight = await page.evaluate(() => document.documentElement.scrollHeight)
   expect((await last.boundingBox())!.y).toBeLessThan(paperHeight)
+  await page.emulateMedia({ media: null })
+
+  await open(`/acct/leger/acmove?teamId=${teamId}`)
+  await hasLoaded()
+  const sheets = (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)
+  expect(sheets).toHaveLength(3)
 })
 
 test('a printed list says that rows are missing, but only if there are more', async () => {
