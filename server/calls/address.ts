@@ -3,7 +3,9 @@ import type { Context } from 'hono'
 import { isIPv6 } from 'node:net'
 
 const thisMachine = /^(::ffff:)?127\.|^::1$/
-const ownNetwork = /^(::ffff:)?(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.)|^f[cd]/
+/** Private addresses. Some cloud providers' load balancers use 100.64.0.0/10. */
+const ownNetwork =
+  /^(::ffff:)?(10\.|192\.168\.|172\.(1[6-9]|2\d|3[01])\.|100\.(6[4-9]|[7-9]\d|1[01]\d|12[0-7])\.)|^f[cd]/
 
 type Request = Context<{ Bindings: Partial<HttpBindings> }>
 
