@@ -5,6 +5,7 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, allowedTo } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { createGroupFinder } from '../../createGroupFinder'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
 import { goods, goodsCategory as category } from '../../tables/goods'
@@ -25,11 +26,11 @@ const selectCategories = (db: Database, teamId: string) =>
 /** Categories as a tree. A search returns each match together with its parent and subcategories. */
 export const getTreeList = query(anyMember, { catName: fields.text('分类名称') }, async ({ db, team }, { catName }) => {
   const all = await selectCategories(db, team.teamId)
+  const childrenOf = createGroupFinder(all, 'pId')
   const matches = (found: { catName: string }) => found.catName.toLowerCase().includes(catName.toLowerCase())
-  return all
-    .filter(({ pId }) => !pId)
+  return childrenOf('')
     .map((top) => {
-      const children = all.filter(({ pId }) => pId === top.catId)
+      const children = childrenOf(top.catId)
       return { ...top, itemList: matches(top) ? children : children.filter(matches) }
     })
     .filter((top) => matches(top) || top.itemList.length)
@@ -37,8 +38,8 @@ export const getTreeList = query(anyMember, { catName: fields.text('分类名称
 
 /** All categories in one list, each top category followed by its subcategories. */
 export const getListByTeamId = query(anyMember, {}, async ({ db, team }) => {
-  const all = await selectCategories(db, team.teamId)
-  return all.filter(({ pId }) => !pId).flatMap((top) => [top, ...all.filter(({ pId }) => pId === top.catId)])
+  const childrenOf = createGroupFinder(await selectCategories(db, team.teamId), 'pId')
+  return childrenOf('').flatMap((top) => [top, ...childrenOf(top.catId)])
 })
 
 const catName = fields.requiredText('分类名称', 50)
