@@ -116,6 +116,7 @@ async function outcome(run: (db: Database, body: Record<string, unknown>) => Pro
 
 test('if an application is approved and rejected at the same time, only one decision counts', async () => {
   const teamId = await teamIdOfProduct(lin, 'crm')
+  sentMessages.length = 0
   const apply = (userName: string) => newcomer('/crm/user/apply', { teamId, userName, remark: '小店的' })
   expect((await apply('新来')).obj).toMatchObject({ ifJoined: 'N' })
   await apply('郑新来')
@@ -139,6 +140,9 @@ test('if an application is approved and rejected at the same time, only one deci
   const isApproved = decisions[0]!.state === 'success'
   expect(members.some((member: { userName: string; role: string }) => member.userName === '小郑')).toBe(isApproved)
   expect((await standing())?.status).toBe(isApproved ? undefined : 'rejected')
+  // The corrected name has caused no second notice.
+  const notices = sentMessages.filter(({ to }) => to === '林小满').map(({ text }) => text)
+  expect(notices).toEqual([expect.stringContaining('新来申请加入小满CRM')])
 })
 
 test('there is always exactly one administrator', async () => {

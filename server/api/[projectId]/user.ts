@@ -104,7 +104,7 @@ export const apply = command(
       return { ifJoined: 'Y', ifNoticed: 'N' } as Outcome
     }
     const application = { userName, remark, mobile: person!.mobile }
-    await db
+    const [saved] = await db
       .insert(teamApply)
       .values({ teamId, userId, ...application })
       .onConflictDoUpdate({
@@ -112,8 +112,12 @@ export const apply = command(
         targetWhere: eq(teamApply.status, 'pending'),
         set: application,
       })
+      // PostgreSQL sets `xmax` when a row is updated.
+      .returning({ isNew: sql<boolean>`xmax = 0` })
     const page = `/${team.projectId}/user/approve?teamId=${teamId}`
-    afterwards(await noticeTo(db, [team.adminId], { text: `${userName}申请加入${team.teamName}`, page }))
+    const notice = { text: `${userName}申请加入${team.teamName}`, page }
+    // Somebody who sends an application again and again must not flood the administrator with notices.
+    if (saved!.isNew) afterwards(await noticeTo(db, [team.adminId], notice))
     return { ifJoined: 'N', ifNoticed: settings.notices.address ? 'Y' : 'N' } as Outcome
   },
 )
