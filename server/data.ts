@@ -1,4 +1,4 @@
-import { sql } from 'drizzle-orm'
+import { lt, sql } from 'drizzle-orm'
 import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './domain/dailyReports'
 import { sendReminders } from './domain/crm/reminders'
@@ -13,6 +13,7 @@ import { removeIncompleteUploads } from './external/storage'
 import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
 import { logFailure } from './log'
+import { accessLog } from './tables/traces'
 
 /** The open database, and the secret key with which the server signs links and permissions to upload. */
 export interface ServerData {
@@ -35,12 +36,20 @@ export async function openServerData(location?: Parameters<typeof openDatabase>[
 
 /** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up. */
 export function startScheduledJobs({ db }: ServerData) {
+  const run = (work: (db: Database) => Promise<unknown>) =>
+    work(db).catch((error) => logFailure('reminders or cleanup failed', error))
   const regularly = (work: (db: Database) => Promise<unknown>, minutes: number) =>
-    setInterval(() => work(db).catch((error) => logFailure('reminders or cleanup failed', error)), minutes * 60_000)
-  void removeIncompleteUploads().catch((error) => logFailure('incomplete uploads could not be deleted', error))
-  regularly(removeIncompleteUploads, 24 * 60)
+    setInterval(() => run(work), minutes * 60_000)
+  // Also runs at the start: some servers restart every day.
+  void run(tidyDaily)
+  regularly(tidyDaily, 24 * 60)
   regularly(tidy, 10)
   regularly(sendReminders, 1)
+}
+
+async function tidyDaily(db: Database) {
+  await removeIncompleteUploads()
+  await db.delete(accessLog).where(lt(accessLog.at, sql`localtimestamp - interval '1 year'`))
 }
 
 async function tidy(db: Database) {
