@@ -27,6 +27,8 @@ interface BoundTeams {
  */
 export const getInfo = query(signedIn, { teamId: fields.id }, async ({ db, call }, { teamId }) => {
   const record: TeamRecord & BoundTeams = await readTeam(db, call, teamId)
+  // People outside the team, and everybody once it is dissolved, learn nothing else about it.
+  if (record.ifValue === 'N') return record
   const { jxcTeamId = '', workreptTeamId = '' } = record
   const boundIds = [jxcTeamId, workreptTeamId].filter(Boolean)
   const bound = await db.select().from(teams).where(inArray(teams.teamId, boundIds))
