@@ -1,8 +1,8 @@
 import * as v from 'valibot'
-import { callerLimiter } from '../calls/allowance'
 import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { findTeamAndCaller, signedIn } from '../calls/guards'
+import { useUploadAllowance } from '../domain/files'
 import { fileAddress, maxFileSize, signUpload } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseAccess } from '../calls/refusal'
@@ -16,13 +16,6 @@ const fileSize = v.pipe(
   v.maxValue(maxFileSize, refusedSizeMessage),
 )
 
-const megabyte = 1_000_000
-const useAllowance = callerLimiter(
-  'upload',
-  { person: 5_000 * megabyte, visitor: 200 * megabyte },
-  '您今天上传的文件太多了，请明天再试',
-)
-
 /** Registers a file of this size, and returns the signature with which the app can upload it to the storage. */
 export const getSignature = command(
   signedIn,
@@ -32,8 +25,7 @@ export const getSignature = command(
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // People outside the team may upload, too, if its product is "form": public forms can ask for pictures.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
-    // Each small file uses up a megabyte of the daily limit: otherwise somebody could upload huge numbers of them.
-    await useAllowance(db, call, Math.max(fileSize, megabyte))
+    await useUploadAllowance(db, call, fileSize)
     const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
     const fileId = randomSecretId() + fileType
     await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })

@@ -21,8 +21,13 @@ test.each([
   ['a proxy in our network', '172.17.0.1', localhost, ['172.17.0.1', false]],
   ['a load balancer', '100.127.0.9', { ...localhost, 'x-forwarded-for': visitor }, [visitor, false]],
   ['a phone in our network', '192.168.1.9', { host: '192.168.1.2:8080' }, ['192.168.1.9', false]],
-  ['an IPv6 network', '2001:db8:0:7:1:2:3:4', localhost, ['2001:db8:0:7', false]],
-  ['the same network', '::1', { ...localhost, 'x-forwarded-for': '2001:db8::7:0:0:0:9' }, ['2001:db8:0:7', false]],
+  ['an IPv6 network', '2001:db8:0:1207:1:2:3:4', localhost, ['2001:db8:0:1200', false]],
+  [
+    'the same network',
+    '::1',
+    { ...localhost, 'x-forwarded-for': '2001:db8::12ff:0:0:0:9' },
+    ['2001:db8:0:1200', false],
+  ],
 ])('the server recognizes a call from %s (%s)', async (_name, peer, headers, expected) => {
   expect(await ask(peer, headers)).toEqual(expected)
 })

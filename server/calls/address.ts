@@ -13,7 +13,7 @@ type Request = Context<{ Bindings: Partial<HttpBindings> }>
 const peerOf = (context: Request) => context.env?.incoming?.socket.remoteAddress ?? ''
 
 /**
- * The caller's IP address, by which calls are limited; of an IPv6 address, only the first half. `X-Forwarded-For` only
+ * The caller's IP address, by which calls are limited; of an IPv6 address, only the network. `X-Forwarded-For` only
  * counts if a proxy on this machine or in our own network sends it.
  */
 export function ipAddressOf(context: Request) {
@@ -23,14 +23,15 @@ export function ipAddressOf(context: Request) {
 }
 
 /**
- * Shortens an IPv6 address to its first half: otherwise, a client could escape limits by using any of its 2^64
- * addresses.
+ * Shortens an IPv6 address to its first 56 bits. Many providers give each customer all addresses that begin with them:
+ * otherwise, a client could escape limits by using another address for each call.
  */
 function networkOf(address: string) {
   if (!isIPv6(address) || address.includes('.')) return address
   const [start, end] = address.split('::').map((half) => half.split(':').filter(Boolean))
   const zeros = Array(end ? 8 - start!.length - end.length : 0).fill('0')
-  return [...start!, ...zeros, ...(end ?? [])].slice(0, 4).join(':')
+  const [first, second, third, fourth] = [...start!, ...zeros, ...(end ?? [])]
+  return [first, second, third, (parseInt(fourth!, 16) & 0xff00).toString(16)].join(':')
 }
 
 const localHost = /^(localhost|127\.0\.0\.1|\[::1\])(:\d+)?$/

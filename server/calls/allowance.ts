@@ -1,4 +1,4 @@
-import { lt, lte, sql } from 'drizzle-orm'
+import { lt, sql } from 'drizzle-orm'
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { settings } from '../settings'
@@ -6,24 +6,27 @@ import { usedAllowance } from '../tables/limits'
 import type { Call } from './endpoint'
 import { refuse } from './refusal'
 
+/** Adds to what somebody has used today, and returns the new total. */
+export async function addToTotal(db: Database, kind: string, who: string, amount: number) {
+  const [total] = await db
+    .insert(usedAllowance)
+    .values({ kind, who, day: today(), used: amount })
+    .onConflictDoUpdate({
+      target: [usedAllowance.kind, usedAllowance.who, usedAllowance.day],
+      set: { used: sql`${usedAllowance.used} + ${amount}` },
+    })
+    .returning({ used: usedAllowance.used })
+  return total!.used
+}
+
 /**
  * Returns a function that adds up how much of something, such as backups, a person or team uses in a day. It refuses
- * calls that would exceed `most`.
+ * calls that would exceed `most`. Call it in a transaction: otherwise, refused calls would count, too.
  */
 export const dailyLimiter =
   (kind: string, most: number, refusal: string) =>
   async (db: Database, who: string, amount = 1) => {
-    const used = sql`${usedAllowance.used} + ${amount}`
-    const counted = await db
-      .insert(usedAllowance)
-      .values({ kind, who, day: today(), used: amount })
-      .onConflictDoUpdate({
-        target: [usedAllowance.kind, usedAllowance.who, usedAllowance.day],
-        set: { used },
-        setWhere: lte(used, most),
-      })
-      .returning()
-    if (!counted.length) refuse(refusal)
+    if ((await addToTotal(db, kind, who, amount)) > most) refuse(refusal)
   }
 
 /**
@@ -43,24 +46,23 @@ export function minuteLimiter(most: number, refusal: string) {
   }
 }
 
-type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
+export type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
 
 const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
 
-/**
- * The key under which a caller's allowance is counted: the user id, or the IP address for visitors of a public demo,
- * because they share a few accounts.
- */
-export const allowanceKey = (caller: Caller) => (isVisitor(caller) ? caller.address : caller.userId!)
+/** Visitors can use many IP addresses. All together, they may use as much as this number of them. */
+const mostVisitors = 50
 
 /**
- * Returns a function that gives each caller a daily allowance; see `dailyLimiter`. Visitors of a public demo get a
- * smaller one.
+ * Daily allowances to which a caller's use counts. Visitors of a public demo share a few accounts: they are counted by
+ * IP address, and all together.
  */
-export function callerLimiter(kind: string, most: { person: number; visitor: number }, refusal: string) {
-  const [ofPerson, ofVisitor] = [dailyLimiter(kind, most.person, refusal), dailyLimiter(kind, most.visitor, refusal)]
-  return (db: Database, caller: Caller, amount: number) =>
-    (isVisitor(caller) ? ofVisitor : ofPerson)(db, allowanceKey(caller), amount)
-}
+export const allowancesOf = (caller: Caller, most: { person: number; visitor: number }) =>
+  isVisitor(caller)
+    ? [
+        { who: caller.address, most: most.visitor },
+        { who: 'all visitors', most: most.visitor * mostVisitors },
+      ]
+    : [{ who: caller.userId!, most: most.person }]
 
 export const forgetOldAllowances = (db: Database) => db.delete(usedAllowance).where(lt(usedAllowance.day, today()))

@@ -1,5 +1,7 @@
+import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
+import { usedAllowance } from '../tables/limits'
 import { projectTask } from '../tables/proj'
 import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { sessionCookieName } from './sessionCookie'
@@ -19,6 +21,7 @@ async function callFrom(remoteAddress: string, path: string, body: object) {
 
 const here = '198.51.100.7'
 const elsewhere = '198.51.100.8'
+const farAway = '203.0.113.9'
 
 test('all visitors of a public demo at the same IP address share one small allowance for what they save', async () => {
   const { projectId } = (await lin('/proj/project/create', { teamId, projectName: '大项目' })).obj
@@ -36,16 +39,28 @@ test('all visitors of a public demo at the same IP address share one small allow
   Object.assign(settings, { publicUrl })
   const sentAtOnce = await Promise.all(Array.from({ length: 12 }, () => copy(here)))
   expect(sentAtOnce.filter(({ state }) => state === 'success')).toHaveLength(10)
-  expect(await copy(here)).toMatchObject({ state: 'error', msg: '您今天保存的内容太多了，请明天再试' })
+  expect(await copy(here)).toMatchObject({ state: 'error', msg: '今天保存的内容太多了，请明天再试' })
   expect((await callFrom(here, '/proj/project/getInfo', { projectId })).state).toBe('success')
   // Notices can still be opened when the allowance is used up, although this saves that they were read.
   expect((await callFrom(here, '/notice/notice/getInfo', { noticeId })).state).toBe('success')
   expect((await copy(elsewhere)).state).toBe('success')
 
+  // Refused work counts, too: the database has stored it before it was undone.
+  const invented = [{ fileId: 'a'.repeat(32), fileName: '图纸.pdf' }]
+  const refused = { ...ofNotices, detail: '长'.repeat(100_000), fileList: invented }
+  const replies = []
+  for (let call = 0; call < 70; call++) replies.push((await callFrom(farAway, '/notice/notice/create', refused)).msg)
+  expect(new Set(replies)).toEqual(new Set(['附件不存在或未上传完成，请重新上传', '今天保存的内容太多了，请明天再试']))
+
+  // However many addresses visitors use, all together may save as much as fifty of them.
+  await testServer.db.update(usedAllowance).set({ used: 1e9 }).where(eq(usedAllowance.who, 'all visitors'))
+  expect((await copy(elsewhere)).state).toBe('success')
+  expect((await copy('203.0.113.10')).state).toBe('error')
+
   const upload = (address: string) =>
     callFrom(address, '/ossUpload/getSignature', { teamId, fileName: '影片.mp4', fileSize: 150_000_000 })
   expect((await upload(elsewhere)).state).toBe('success')
-  expect(await upload(elsewhere)).toMatchObject({ state: 'error', msg: '您今天上传的文件太多了，请明天再试' })
+  expect(await upload(elsewhere)).toMatchObject({ state: 'error', msg: '今天上传的文件太多了，请明天再试' })
 
   settings.publicUrl = ''
   expect((await copy(here)).state).toBe('success')

@@ -1,62 +1,67 @@
 import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
-import { callerLimiter, allowanceKey } from './allowance'
+import { logFailure } from '../log'
+import { addToTotal, allowancesOf } from './allowance'
 import type { Call } from './endpoint'
-import { Refusal } from './refusal'
+import { refuse } from './refusal'
 
 const megabyte = 1_000_000
 
 /**
- * Bytes that a person, or the demo's visitors at one IP address, may save in a day. A company's first day may bring 40
- * MB: 20,000 customers, 10,000 goods, and a year of vouchers and payslips. The limit is far above that, and only keeps
+ * Bytes that a person, or the demo's visitors at one IP address, may save in a day. A company's first day may bring 340
+ * MB, if 20,000 customers, 10,000 goods, and a year of vouchers and payslips are saved one by one. The limit only keeps
  * people from filling the disk on purpose.
  */
-const most = { person: 300 * megabyte, visitor: 20 * megabyte }
-const allowance = (kind: string) => callerLimiter(kind, most, '您今天保存的内容太多了，请明天再试')
-const useAllowance = {
-  text: allowance('text'),
-  /**
-   * For calls that show a record. Some of them also write: opening a notice marks it as read. Because they have an
-   * allowance of their own, people can still read when `text`, the one for all other calls, is used up.
-   */
-  reading: allowance('reading'),
-}
+const mostBytes = { person: 400 * megabyte, visitor: 20 * megabyte }
 
 /** True for calls that show something: their names begin with "get". */
 export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
+/** Calls by which the app logs that somebody has opened a page or a file. */
+const visitLogs = ['/center/userAccessLog/create', '/filing/file/addLog']
+
 /**
- * Bytes that a caller can store before they are added to the caller's daily total in the database. Updating that total
+ * Bytes that each call counts besides its values. Even the smallest record takes space, also in indexes, and makes the
+ * lists longer that everybody loads.
+ */
+const leastStored = {
+  saving: 10_000,
+  /**
+   * For calls that show a record. Some of them also write: opening a notice marks it as read. They have an allowance of
+   * their own, so that people can still read when the one for saving is used up.
+   */
+  reading: 1000,
+}
+
+/**
+ * Bytes that a process counts in its memory before it adds them to the daily total in the database. Updating that total
  * with every call would slow all calls down.
  */
-const countedAtOnce = 200_000
-/** Bytes that each call counts besides its values: even the smallest row takes space, also in indexes. */
-const leastStored = 1000
+const addedAtOnce = 200_000
 
 interface Stored {
+  /** Today's total in the database when this process last added to it. Other processes add to it, too. */
+  total: number
+  /** Bytes since then. */
   uncounted: number
-  /** Set when the allowance is used up for today. */
-  refusal?: Refusal
 }
-/**
- * Bytes that callers have stored today. A key such as "text 100001" consists of the kind of call and the result of
- * `allowanceKey`.
- */
+/** What callers have stored today, by kind of call and `who` of `allowancesOf`. */
 const storedToday = new Map<string, Stored>()
 let countedDay = ''
 
 function storedBy(name: string) {
   if (countedDay !== today()) storedToday.clear()
   countedDay = today()
-  const stored = storedToday.get(name) ?? { uncounted: 0 }
+  const stored = storedToday.get(name) ?? { total: 0, uncounted: 0 }
   storedToday.set(name, stored)
   return stored
 }
 
 /**
  * Runs `work` in a transaction, and refuses it if the caller's daily allowance is used up. All values sent to the
- * database count, even those copied from other records.
+ * database count, even those copied from other records. Refused work counts, too: it makes the embedded database's
+ * files grow, although nothing is saved.
  */
 export async function writeWithinAllowance<Result>(
   call: Call,
@@ -66,29 +71,43 @@ export async function writeWithinAllowance<Result>(
   // Without a user id, only external programs store anything, and they have no limit. Signing in must always work:
   // otherwise, visitors who have used up the allowance of a demo couldn't switch to an account of their own.
   if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
-  const kind = isReadingCall(call) ? 'reading' : 'text'
-  const stored = storedBy(`${kind} ${allowanceKey(call)}`)
+  const kind = isReadingCall(call) || visitLogs.includes(call.path) ? 'reading' : 'saving'
+  const allowances = allowancesOf(call, mostBytes)
   let bytes = 0
-  let counted = 0
-  const result = await inTransaction(pool, async (db) => {
-    // Refuses the call if the caller has used up today's allowance. The check is inside the transaction, because the
-    // caller's other calls may use it up while this one waits for the database.
-    if (stored.refusal) throw stored.refusal
-    bytes = leastStored
-    counted = 0
-    watchValues(db, (value) => (bytes += Buffer.byteLength(value)))
-    const result = await work(db)
-    if (stored.uncounted + bytes >= countedAtOnce) {
-      counted = stored.uncounted + bytes
-      await useAllowance[kind](db, call, counted).catch((error) => {
-        if (error instanceof Refusal) stored.refusal = error
-        throw error
-      })
+  const requireAllowance = () => {
+    for (const { who, most } of allowances) {
+      const { total, uncounted } = storedBy(`${kind} ${who}`)
+      if (total + uncounted + bytes > most) refuse('今天保存的内容太多了，请明天再试')
     }
-    return result
-  })
-  stored.uncounted += bytes - counted
-  return result
+  }
+  try {
+    return await inTransaction(pool, async (db) => {
+      // This check is inside the transaction, because the caller's other calls may use up the allowance while this one
+      // waits for the database.
+      requireAllowance()
+      bytes += leastStored[kind]
+      watchValues(db, (value) => (bytes += Buffer.byteLength(value)))
+      const result = await work(db)
+      requireAllowance()
+      return result
+    })
+  } finally {
+    for (const { who } of allowances) await countStored(pool, kind, who, bytes)
+  }
+}
+
+async function countStored(pool: Database, kind: string, who: string, bytes: number) {
+  const stored = storedBy(`${kind} ${who}`)
+  stored.uncounted += bytes
+  if (stored.uncounted < addedAtOnce) return
+  const added = stored.uncounted
+  stored.total += added
+  stored.uncounted = 0
+  // The call has already ended, so that a failure here must not change its reply.
+  await addToTotal(pool, kind, who, added).then(
+    (total) => (stored.total = Math.max(stored.total, total)),
+    (error) => logFailure('daily allowance not counted', error),
+  )
 }
 
 /** Calls `count` with each text that is sent to the database through this handle. */

@@ -370,8 +370,6 @@ test('uploads are limited per person and day', async () => {
   const film = { teamId: cashTeam, fileName: 'a.mp4', fileSize: 200_000_000 }
   const atOnce = await Promise.all(Array.from({ length: 30 }, () => zhao('/ossUpload/getSignature', film)))
   expect(atOnce.filter(({ state }) => state === 'success')).toHaveLength(25)
-  expect((await zhao('/ossUpload/getSignature', { ...film, fileSize: 1 })).msg).toBe(
-    '您今天上传的文件太多了，请明天再试',
-  )
+  expect((await zhao('/ossUpload/getSignature', { ...film, fileSize: 1 })).msg).toBe('今天上传的文件太多了，请明天再试')
   expect((await lin('/ossUpload/getSignature', film)).state).toBe('success')
 })

@@ -3,6 +3,7 @@ import * as v from 'valibot'
 import type { Database } from '../database'
 import { createGroupFinder } from '../createGroupFinder'
 import { fileAddress, usesDiskStorage, removeFileFromDisk } from '../external/storage'
+import { allowancesOf, dailyLimiter, type Caller } from '../calls/allowance'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
 
@@ -116,6 +117,18 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
       fileUrl: fileAddress(teamId, file.fileId),
     })),
   }))
+}
+
+const megabyte = 1_000_000
+const mostUploaded = { person: 5_000 * megabyte, visitor: 200 * megabyte }
+
+/** Counts an upload towards the caller's daily allowances, and refuses it if one of them is used up. */
+export async function useUploadAllowance(db: Database, caller: Caller, fileSize: number) {
+  for (const { who, most } of allowancesOf(caller, mostUploaded)) {
+    // Each small file uses up a megabyte: otherwise somebody could upload huge numbers of them.
+    const use = dailyLimiter('upload', most, '今天上传的文件太多了，请明天再试')
+    await use(db, who, Math.max(fileSize, megabyte))
+  }
 }
 
 /** For how many days an unused file is kept: since its upload, or since the last record that used it dropped it. */

@@ -42,10 +42,14 @@ export const getListByTeamId = query(anyMember, {}, async ({ db, team }) => {
   return childrenOf('').flatMap((top) => [top, ...childrenOf(top.catId)])
 })
 
+const maxCategories = 1000
+const tooMany = `分类不能超过${maxCategories}个`
+
 const catName = fields.requiredText('分类名称', 50)
 
 export const create = command(editor, { catName, pId: fields.optionalId }, async ({ db, team }, { catName, pId }) => {
   const { teamId } = team
+  if ((await db.$count(category, eq(category.teamId, teamId))) >= maxCategories) refuse(tooMany)
   if (pId) {
     const isTop = and(eq(category.catId, pId), eq(category.teamId, teamId), isNull(category.pId))
     const [parent] = await db.select({ catId: category.catId }).from(category).where(isTop).for('share')
@@ -74,17 +78,14 @@ export { remove as delete }
 
 const sorted = v.object({ catId: fields.id, itemList: v.optional(v.array(v.object({ catId: fields.id })), []) })
 
-const maxSorted = 1000
-const tooMany = '分类太多'
-
 /** Saves the order of categories. After a search, the page sends only some: the others keep their positions. */
 export const updateSort = overwrite(
   editor,
-  { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(maxSorted, tooMany)) },
+  { sortList: v.pipe(v.array(sorted, '分类不正确'), v.maxLength(maxCategories, tooMany)) },
   async ({ db, team }, { sortList }) => {
     const sent = sortList.flatMap(({ catId, itemList }) => [catId, ...itemList.map((child) => child.catId)])
     if (!sent.length) return saved()
-    if (sent.length > maxSorted) refuse(tooMany)
+    if (sent.length > maxCategories) refuse(tooMany)
     const known = await db
       .select({ catId: category.catId, sort: category.sort })
       .from(category)

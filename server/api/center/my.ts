@@ -5,8 +5,9 @@ import type { Database } from '../../database'
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { isServerStaff, signedIn } from '../../calls/guards'
+import { useUploadAllowance } from '../../domain/files'
 import { hasVerifiedMobile, tryCode } from '../../domain/mobileProof'
-import { storeFile } from '../../external/storage'
+import { removeFileFromDisk, storeFile } from '../../external/storage'
 import { initialsOf } from '../../domain/people'
 import { processPicture } from '../../pictures/redraw'
 import { randomSecretId } from '../../randomIds'
@@ -41,7 +42,8 @@ const peopleFolder = '0'
 export const updateAvatar = outsideTransaction(
   signedIn,
   { file: v.instance(File, '请选择图片') },
-  async ({ inDatabase, userId }, { file }) => {
+  async ({ inDatabase, userId, call }, { file }) => {
+    await inDatabase((db) => useUploadAllowance(db, call, file.size))
     const picture = await processPicture(Buffer.from(await file.arrayBuffer()), (picture) =>
       picture
         .resize(600, 600, { fit: 'cover', withoutEnlargement: true })
@@ -51,7 +53,15 @@ export const updateAvatar = outsideTransaction(
     ).catch(() => refuse('这张图片无法使用，请换一张'))
     const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
     const smallAvatarUrl = thumbnailAddress(avatarUrl)
-    await inDatabase((db) => db.update(account).set({ avatarUrl, smallAvatarUrl }).where(eq(account.userId, userId)))
+    const formerUrl = await inDatabase(async (db) => {
+      const isOwn = eq(account.userId, userId)
+      const [former] = await db.select({ avatarUrl: account.avatarUrl }).from(account).where(isOwn).for('update')
+      await db.update(account).set({ avatarUrl, smallAvatarUrl }).where(isOwn)
+      return former!.avatarUrl
+    })
+    // Pictures from WeChat have other addresses.
+    const [formerId] = /(?<=\/0\/)[0-9a-f]{32}\.jpg$/.exec(formerUrl) ?? []
+    if (formerId) await removeFileFromDisk(peopleFolder, formerId)
     return { avatarUrl }
   },
 )

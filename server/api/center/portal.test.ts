@@ -82,6 +82,11 @@ test('only pictures are accepted as avatars, and are stored as squares', async (
   expect(await shown.metadata()).toMatchObject({ width: 600, height: 600 })
   // Transparent areas become white.
   expect((await shown.stats()).channels.map(({ min }) => min)).toEqual([255, 255, 255])
+
+  // The new picture replaces the former one on the disk, too.
+  const next = (await send(photo)).obj.avatarUrl
+  const statuses = [avatarUrl, next].map(async (url) => (await testServer.server.request(url)).status)
+  expect(await Promise.all(statuses)).toEqual([404, 200])
 })
 
 test('customer messages are accepted only from WeChat, and each is saved once', async () => {

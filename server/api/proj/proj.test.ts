@@ -205,6 +205,10 @@ test('deleting a division deletes its tasks, and new ones can’t be added to it
   const elsewhere = await start('别的项目')
   const strange = { projectId, divisionId: elsewhere.divisionId, taskName: '放错了' }
   expect((await zhou('/proj/task/create', strange)).state).toBe('error')
+  const task = { teamId, ...elsewhere, taskName: '很多', creatorId: sun.userId, ownerUserId: outsider.userId }
+  await testServer.db.insert(projectTask).values(Array(4999).fill({ ...task, taskId: undefined }))
+  const oneMore = await zhou('/proj/task/create', { ...elsewhere, taskName: '太多' })
+  expect(oneMore).toMatchObject({ state: 'error', msg: '一个项目的任务不能超过5000个' })
   expect((await sun('/proj/task/getFullInfo', { taskId })).state).toBe('error')
 })
 

@@ -86,6 +86,8 @@ export const getFullInfo = query(taskVisitor, commentPaging, async ({ db, record
 const taskName = fields.requiredText('任务名', 200)
 const priority = v.optional(v.picklist(priorities, '请选择优先级'), '普通')
 
+const maxTasks = 5000
+
 export const create = command(
   projectReaderInTeam,
   { divisionId: fields.chosenId('请选择分组'), taskName, ownerUserId: fields.optionalId, priority },
@@ -99,6 +101,8 @@ export const create = command(
       .where(and(eq(projectDivision.divisionId, divisionId), eq(projectDivision.projectId, projectId)))
       .for('update')
     if (!division) refuse('分组已被删除，请选择其他分组')
+    if ((await db.$count(projectTask, eq(projectTask.projectId, projectId))) >= maxTasks)
+      refuse(`一个项目的任务不能超过${maxTasks}个`)
     await requireProjectAccess(db, record, ownerUserId === member.userId ? [] : [ownerUserId])
     const [made] = await db
       .insert(projectTask)

@@ -1,5 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
+import { goodsCategory } from '../../tables/goods'
 import { lastNumber } from '../../tables/numbering'
 import { openTestServer, teamIdOfProduct, type Caller } from '../../testing/server'
 
@@ -291,6 +292,10 @@ test('sorting some categories leaves the others where they are; a category that 
   expect(found.map((each: { prodId: string }) => each.prodId)).toEqual([filed])
   expect((await lin('/stock/cat/delete', { catId: cold })).state).toBe('error')
   expect((await lin('/stock/cat/delete', { catId: cheese })).state).toBe('error')
+
+  await testServer.db.insert(goodsCategory).values(Array(996).fill({ teamId, catName: '很多' }))
+  const oneMore = await lin('/stock/cat/create', { teamId, catName: '太多' })
+  expect(oneMore).toMatchObject({ state: 'error', msg: '分类不能超过1000个' })
 })
 
 test('two goods can’t have the same code, and pinned goods come first', async () => {
