@@ -6,8 +6,15 @@ import { logFailure } from '../log'
 
 const deadlock = '40P01'
 
+/**
+ * PostgreSQL's estimate of what it costs to start parallel workers. With the default, 1000, totals of 100,000 cash records
+ * would use them and slow down other requests; with 5000, the sales report of a month would take twice as long.
+ */
+const parallelSetupCost = 2500
+
 export async function openPostgres(url: string): Promise<OpenDatabase> {
-  const options = `-c TimeZone=${settings.timeZone} -c random_page_cost=${randomPageCost}`
+  const costs = `-c random_page_cost=${randomPageCost} -c parallel_setup_cost=${parallelSetupCost}`
+  const options = `-c TimeZone=${settings.timeZone} ${costs}`
   const pool = new pg.Pool({ connectionString: url, max: 20, options })
   // A lost connection should only fail the call that was using it; the pool then opens another one. Without these two
   // error listeners, it would end the process.
