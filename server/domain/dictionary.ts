@@ -79,7 +79,7 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   const { list, id, name, details = {}, noun, changedBy, addedBy = changedBy, order } = settings
   const { entryId, teamId: ofTeam, list: ofList, name: entryName, details: entryDetails } = dictionaryEntry
 
-  const inWords = (entry: typeof dictionaryEntry.$inferSelect) => ({
+  const inWords = (entry: Pick<typeof dictionaryEntry.$inferSelect, 'teamId' | 'entryId' | 'name' | 'details'>) => ({
     teamId: entry.teamId,
     [id]: entry.entryId,
     [name]: entry.name,
@@ -114,13 +114,13 @@ export function dictionary(settings: DictionarySettings<string, string, string>)
   async function entriesOf(db: Database, teamId: string, asked: Asked<string> & Paging) {
     const { page, rows } = asked
     const entries = await db
-      .select()
+      .select({ entryId, name: entryName, details: entryDetails })
       .from(dictionaryEntry)
       .where(matching(teamId, asked))
       .orderBy(...(order ? [order] : []), asc(entryId))
       .limit(rows)
       .offset((page - 1) * rows)
-    return entries.map(inWords)
+    return entries.map((entry) => inWords({ ...entry, teamId }))
   }
 
   /** Refuses a name that another entry has: neither people nor records that hold names could tell the two apart. */

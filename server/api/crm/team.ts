@@ -72,11 +72,12 @@ const noRule: StatusTimeLimits = { ifEnableSaleProcess: 'N', alertDay: '', setPu
 /** How long records may stay in each status. */
 export const getSalesProcessInfo = query(administrator, {}, async ({ db, team }) => {
   const { ifEnableSaleProcess, advanceNoticeDay } = settingsOf(team)
+  const { entryId, name, details } = dictionaryEntry
   const found = await db
-    .select()
+    .select({ entryId, name, details })
     .from(dictionaryEntry)
     .where(and(eq(dictionaryEntry.teamId, team.teamId), statuses))
-    .orderBy(asc(dictionaryEntry.entryId))
+    .orderBy(asc(entryId))
   return {
     team: { ifEnableSaleProcess: String(ifEnableSaleProcess), advanceNoticeDay: String(advanceNoticeDay) },
     cusStatusList: found.map(({ entryId, name, details }) => {

@@ -1,3 +1,4 @@
+import { inArray } from 'drizzle-orm'
 import { add } from '../../../rules/decimals'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -11,8 +12,10 @@ export const getStockList = query(
   { ...goodsFilters, ...goodsSortParams, ...fields.paging },
   async ({ db, ...membership }, asked) => {
     const { list, total } = await pageOfGoods(db, membership, asked)
-    const lent = await lentQuantities(db, membership.team.teamId)
-    const quantities = new Map(lent.map(({ prodId, qty }) => [prodId, add(qty, '0')]))
+    const lent = lentQuantities(db, membership.team.teamId).as('lent')
+    const prodIds = list.map(({ prodId }) => prodId)
+    const found = await db.select().from(lent).where(inArray(lent.prodId, prodIds))
+    const quantities = new Map(found.map(({ prodId, qty }) => [prodId, add(qty, '0')]))
     return { list: list.map((row) => ({ ...row, noReturnQty: quantities.get(row.prodId) ?? '0' })), total }
   },
 )

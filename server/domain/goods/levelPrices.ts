@@ -4,6 +4,7 @@ import { levelPrice } from '../../../rules/vip'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import { createGroupFinder } from '../../createGroupFinder'
 import type { Database } from '../../database'
 import { goodsLevelPrice } from '../../tables/goods'
 import { customerLevel } from '../../tables/vip'
@@ -36,16 +37,17 @@ export async function withLevelPrices<Row extends { prodId: string; stdPrice: st
     projectId === 'vip' ? await db.select().from(customerLevel).where(eq(customerLevel.teamId, teamId)) : []
   if (!levels.length || !rows.length) return [...rows] as (Row & LevelPrices)[]
   const prodIds = rows.map(({ prodId }) => prodId)
-  const own = settings.ifEnableMultiLevelPrice === 'Y' ? await savedLevelPrices(db, prodIds) : []
-  return rows.map((row) => ({
-    ...row,
-    ...toLevelPriceFields(
-      levels.map(({ levelId, disRate }) => {
-        const set = own.find((each) => each.prodId === row.prodId && each.levelId === levelId)
-        return [levelId, levelPrice(row.stdPrice, disRate, set?.price)]
-      }),
-    ),
-  }))
+  const saved = settings.ifEnableMultiLevelPrice === 'Y' ? await savedLevelPrices(db, prodIds) : []
+  const savedPricesOf = createGroupFinder(saved, 'prodId')
+  return rows.map((row) => {
+    const ownPrices = new Map(savedPricesOf(row.prodId).map(({ levelId, price }) => [levelId, price]))
+    return {
+      ...row,
+      ...toLevelPriceFields(
+        levels.map(({ levelId, disRate }) => [levelId, levelPrice(row.stdPrice, disRate, ownPrices.get(levelId))]),
+      ),
+    }
+  })
 }
 
 /** Saves the level prices from a form for goods. A price that is left out stays, an empty one is deleted. */
