@@ -42,7 +42,11 @@ const content = {
   ),
 }
 
+/** Each of the goods in a list has a price for every level: with thousands of levels, one list would stall the server. */
+const maxLevels = 100
+
 export const create = command(permit('cus_edit'), content, async ({ db, team }, { sortId, levelName, disRate }) => {
+  if ((await db.$count(level, eq(level.teamId, team.teamId))) >= maxLevels) refuse(`级别不能超过${maxLevels}个`)
   const values = { teamId: team.teamId, sortId, levelName, disRate }
   const [created] = await db.insert(level).values(values).returning({ levelId: level.levelId })
   return saved(created!)
