@@ -28,10 +28,10 @@ test('all visitors of a public demo at the same IP address share one small allow
   await lin('/proj/division/create', { projectId, divisionName: '准备' })
   const [{ divisionId }] = (await lin('/proj/project/getFullInfo', { projectId })).obj.divisionList
   const task = { teamId, projectId, divisionId, taskName: '任务', creatorId: lin.userId, ownerUserId: lin.userId }
-  await testServer.db.insert(projectTask).values(Array(130).fill({ ...task, detail: '长'.repeat(5000) }))
+  await testServer.db.insert(projectTask).values(Array(1050).fill({ ...task, detail: '长'.repeat(250) }))
   const ofNotices = { teamId: await teamIdOfProduct(lin, 'notice'), subject: '停电', detail: '周五' }
   const { noticeId } = (await lin('/notice/notice/create', ofNotices)).obj
-  // Each copy of the project saves 2 MB, so that ten use up a visitor's allowance.
+  // Each copy of the project counts 2 MB, half of it for the number of tasks: ten use up a visitor’s allowance.
   const copy = (address: string) =>
     callFrom(address, '/proj/project/copy', { projectId, projectName: '复制', ifCopyTask: 'Y' })
 

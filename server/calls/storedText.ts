@@ -35,6 +35,12 @@ const leastStored = {
 }
 
 /**
+ * Bytes that each further record counts if a call saves several at once. Otherwise, a visitor could copy a large
+ * project until its team had hundreds of thousands of tasks.
+ */
+const furtherRecord = 1000
+
+/**
  * Bytes that a process counts in its memory before it adds them to the daily total in the database. Updating that total
  * with every call would slow all calls down.
  */
@@ -86,7 +92,7 @@ export async function writeWithinAllowance<Result>(
       // waits for the database.
       requireAllowance()
       bytes += leastStored[kind]
-      watchValues(db, (value) => (bytes += Buffer.byteLength(value)))
+      watchStored(db, (stored) => (bytes += stored))
       const result = await work(db)
       requireAllowance()
       return result
@@ -110,11 +116,13 @@ async function countStored(pool: Database, kind: string, who: string, bytes: num
   )
 }
 
-/** Calls `count` with each text that is sent to the database through this handle. */
-function watchValues({ _: { session } }: Database, count: (value: string) => void) {
+/** Calls `count` with the bytes that each statement through this handle may store. */
+function watchStored({ _: { session } }: Database, count: (bytes: number) => void) {
   const prepare = session.prepareQuery.bind(session)
   session.prepareQuery = ((query, ...others) => {
-    for (const value of query.params) if (typeof value === 'string') count(value)
+    for (const value of query.params) if (typeof value === 'string') count(Buffer.byteLength(value))
+    // An INSERT separates its records like this: "(default, $1), (default, $2)".
+    count(furtherRecord * (query.sql.match(/\), \((default|\$)/g)?.length ?? 0))
     return prepare(query, ...others)
   }) as typeof prepare
 }
