@@ -31,7 +31,7 @@ test('all visitors of a public demo at the same IP address share one small allow
   await testServer.db.insert(projectTask).values(Array(1050).fill({ ...task, detail: '长'.repeat(250) }))
   const ofNotices = { teamId: await teamIdOfProduct(lin, 'notice'), subject: '停电', detail: '周五' }
   const { noticeId } = (await lin('/notice/notice/create', ofNotices)).obj
-  // Each copy of the project counts 2 MB, half of it for the number of tasks: ten use up a visitor’s allowance.
+  // Each copy of the project counts 2 MB, half of it for the number of tasks: ten use up a visitor's allowance.
   const copy = (address: string) =>
     callFrom(address, '/proj/project/copy', { projectId, projectName: '复制', ifCopyTask: 'Y' })
 

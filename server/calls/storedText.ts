@@ -35,10 +35,10 @@ const leastStored = {
 }
 
 /**
- * Bytes that each further record counts if a call saves several at once. Otherwise, a visitor could copy a large
- * project until its team had hundreds of thousands of tasks.
+ * Bytes that each row counts which a call adds or changes. Otherwise, a visitor could copy a large project until its
+ * team had hundreds of thousands of tasks, or fill the disk by renaming the unit of all goods again and again.
  */
-const furtherRecord = 1000
+const writtenRow = 1000
 
 /**
  * Bytes that a process counts in its memory before it adds them to the daily total in the database. Updating that total
@@ -116,13 +116,26 @@ async function countStored(pool: Database, kind: string, who: string, bytes: num
   )
 }
 
-/** Calls `count` with the bytes that each statement through this handle may store. */
+/** Calls `count` with the bytes that each statement through this handle stores. */
 function watchStored({ _: { session } }: Database, count: (bytes: number) => void) {
   const prepare = session.prepareQuery.bind(session)
   session.prepareQuery = ((query, ...others) => {
     for (const value of query.params) if (typeof value === 'string') count(Buffer.byteLength(value))
-    // An INSERT separates its records like this: "(default, $1), (default, $2)".
-    count(furtherRecord * (query.sql.match(/\), \((default|\$)/g)?.length ?? 0))
-    return prepare(query, ...others)
+    const prepared = prepare(query, ...others)
+    const execute = prepared.execute.bind(prepared)
+    if (/^(insert|update) /.test(query.sql)) {
+      prepared.execute = async (...given) => {
+        const result = await execute(...given)
+        count(writtenRow * rowsIn(result))
+        return result
+      }
+    }
+    return prepared
   }) as typeof prepare
+}
+
+/** How many rows a statement has written. Without `returning`, the two databases count them under different names. */
+const rowsIn = (result: unknown) => {
+  const { length, rowCount, affectedRows } = result as { length?: number; rowCount?: number; affectedRows?: number }
+  return length ?? rowCount ?? affectedRows ?? 0
 }
