@@ -124,18 +124,14 @@ function watchStored({ _: { session } }: Database, count: (bytes: number) => voi
     const prepared = prepare(query, ...others)
     const execute = prepared.execute.bind(prepared)
     if (/^(insert|update) /.test(query.sql)) {
+      // With `returning`, the result is a list of rows.
       prepared.execute = async (...given) => {
         const result = await execute(...given)
-        count(writtenRow * rowsIn(result))
+        const { length, rowCount } = result as { length?: number; rowCount?: number }
+        count(writtenRow * (length ?? rowCount ?? 0))
         return result
       }
     }
     return prepared
   }) as typeof prepare
-}
-
-/** How many rows a statement has written. Without `returning`, the two databases count them under different names. */
-const rowsIn = (result: unknown) => {
-  const { length, rowCount, affectedRows } = result as { length?: number; rowCount?: number; affectedRows?: number }
-  return length ?? rowCount ?? affectedRows ?? 0
 }
