@@ -26,7 +26,26 @@ const applicant = alias(teamMember, 'applicant')
 const former = alias(teamMember, 'former')
 const approver = alias(teamMember, 'approver')
 
-const actingId = sql`coalesce(${teams.adminId}, ${flowStep.approverId})`
+/*
+ * Subqueries find these two people by the member table's index. With joins instead, the planner may read a large team's
+ * whole member list for each application, because most teams are small.
+ */
+
+/** Who has to decide on the open step: its approver or, if they have left the team, the administrator. */
+const actingId = (db: Database) => {
+  const administrator = db
+    .select({ adminId: teams.adminId })
+    .from(former)
+    .innerJoin(teams, eq(teams.teamId, former.teamId))
+    .where(and(eq(former.teamId, flow.teamId), eq(former.userId, flowStep.approverId), eq(former.ifValue, 'N')))
+  return sql`coalesce((${administrator}), ${flowStep.approverId})`
+}
+
+const actingName = (db: Database) =>
+  sql`(${db
+    .select({ userName: approver.userName })
+    .from(approver)
+    .where(and(eq(approver.teamId, flow.teamId), eq(approver.userId, actingId(db))))})`
 
 /** The state of all applications, to be joined by `docId` to the product's own table of applications. */
 export const flowSubquery = (db: Database) =>
@@ -38,20 +57,14 @@ export const flowSubquery = (db: Database) =>
       appliedAt: flow.appliedAt,
       applicantId: flow.applicantId,
       applicantName: orEmpty(applicant.userName).as('applicant_name'),
-      /** The open step, and who has to decide: its approver or, if they have left the team, the administrator. */
+      /** The open step. */
       stepId: orEmpty(flow.stepId).as('open_step_id'),
-      approverId: orEmpty(actingId).as('acting_id'),
-      approverName: orEmpty(approver.userName).as('approver_name'),
+      approverId: orEmpty(actingId(db)).as('acting_id'),
+      approverName: orEmpty(actingName(db)).as('approver_name'),
     })
     .from(flow)
     .leftJoin(applicant, and(eq(applicant.teamId, flow.teamId), eq(applicant.userId, flow.applicantId)))
     .leftJoin(flowStep, eq(flowStep.stepId, flow.stepId))
-    .leftJoin(
-      former,
-      and(eq(former.teamId, flow.teamId), eq(former.userId, flowStep.approverId), eq(former.ifValue, 'N')),
-    )
-    .leftJoin(teams, eq(teams.teamId, former.teamId))
-    .leftJoin(approver, and(eq(approver.teamId, flow.teamId), eq(approver.userId, actingId)))
     .as('flows')
 
 /** People who have left a team that this person administers. */
