@@ -26,9 +26,9 @@ interface Asked {
 }
 
 async function findGroups(db: Database, { teamId, userId, keyword, page, rows }: Asked) {
-  const holdsPoint = sql`exists (select from ${checkPoint} where ${checkPoint.teamId} = ${teamId}
-    and ${checkPoint.ifValue} = 'Y' and ${checkGroup.pointIds} @> to_jsonb(${checkPoint.pointId}::text)
-    and (${contains(keyword, checkPoint.pointNo)} or ${contains(keyword, checkPoint.pointName)}))`
+  const holdsPoint = sql`exists (select from jsonb_array_elements_text(${checkGroup.pointIds}) held
+    join ${checkPoint} on ${checkPoint.pointId} = held::bigint where ${checkPoint.teamId} = ${teamId}
+    and ${checkPoint.ifValue} = 'Y' and ${contains(keyword, checkPoint.pointNo, checkPoint.pointName)})`
   const found = await db
     .select()
     .from(checkGroup)

@@ -1,4 +1,5 @@
-import { and, asc, eq, getTableColumns, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { createGroupFinder } from '../../createGroupFinder'
@@ -12,6 +13,9 @@ type Group = typeof checkGroup.$inferSelect
 
 const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
 export { pointColumns }
+
+/** Sends all ids as one parameter: `inArray` would fail with more than 65,535. */
+const isAmong = (column: PgColumn, ids: readonly string[]) => sql`${column} = any(${sql.param(ids)}::bigint[])`
 
 /**
  * Adds to each inspection group its points and the members who inspect them, in the order in which they were chosen.
@@ -29,7 +33,7 @@ export async function groupsWithPointsAndMembers(db: Database, groups: readonly 
     .where(
       and(
         eq(checkPoint.ifValue, 'Y'),
-        inArray(
+        isAmong(
           checkPoint.pointId,
           groups.flatMap(({ pointIds }) => pointIds),
         ),
@@ -47,15 +51,17 @@ export async function groupsWithPointsAndMembers(db: Database, groups: readonly 
     .where(
       and(
         isInTeam(groups[0]?.teamId ?? '0'),
-        inArray(
+        isAmong(
           teamMember.userId,
           groups.flatMap(({ userIds }) => userIds),
         ),
       ),
     )
+  const pointsWith = createGroupFinder(points, 'pointId')
+  const membersWith = createGroupFinder(members, 'userId')
   return groups.map((group) => {
-    const pointList = group.pointIds.flatMap((pointId) => points.find((point) => point.pointId === pointId) ?? [])
-    const userList = group.userIds.flatMap((userId) => members.find((member) => member.userId === userId) ?? [])
+    const pointList = group.pointIds.flatMap(pointsWith)
+    const userList = group.userIds.flatMap(membersWith)
     return {
       ...group,
       pointIds: pointList.map(({ pointId }) => pointId).join(),
@@ -127,14 +133,14 @@ export async function inspectionsPerDay(db: Database, teamId: string, month: str
   const days = Array.from({ length: new Date(+month.slice(0, 4), +month.slice(5), 0).getDate() }, (_, index) =>
     String(index + 1),
   )
+  const noneOnAnyDay = Object.fromEntries(days.map((day) => [day, '0']))
   const list = subjects.flatMap(({ id, name, ifValue }) => {
     const own = countsOf(id)
     if (ifValue === 'N' && !own.length) return []
     const total = own.reduce((sum, { count }) => sum + count, 0)
-    const daily = days.map((day) => [day, String(own.find((count) => String(count.day) === day)?.count ?? 0)])
-    return [
-      { [by]: id, [nameColumn]: name, 合计: String(total), ...Object.fromEntries(daily) } as Record<string, string>,
-    ]
+    const row: Record<string, string> = { [by]: id, [nameColumn]: name, 合计: String(total), ...noneOnAnyDay }
+    for (const { day, count } of own) row[day] = String(count)
+    return [row]
   })
   return { columnList: [nameColumn, '合计', ...days], list: list.sort((a, b) => Number(b.合计) - Number(a.合计)) }
 }
