@@ -40,7 +40,7 @@ export const getList = query(
       eq(cabinetItem.teamId, asked.teamId),
       eq(cabinetItem.kind, 'file'),
       eq(cabinetRoot.rootType, rootType),
-      folderId ? sql`${cabinetItem.itemId} in ${subtreeOf(folderId)}` : undefined,
+      folderId ? sql`${cabinetItem.parentId} in ${subtreeOf(folderId, 'folder')}` : undefined,
       contains(keyword, cabinetItem.itemName),
     )
     return { list: await listItems(db, membership, isFound, asked) }

@@ -239,11 +239,12 @@ export async function listItems(
   }))
 }
 
-/** SQL for the ids of a root or folder and of everything in it. */
-export const subtreeOf = (folderId: string) => sql`(
+/** SQL for the ids of a root or folder and of everything in it or, with `kind`, of the folders in it. */
+export const subtreeOf = (folderId: string, kind?: 'folder') => sql`(
   with recursive below (item_id) as (
     select ${folderId}::text
     union select ${cabinetItem.itemId} from ${cabinetItem} join below on ${cabinetItem.parentId} = below.item_id
+    where ${kind ? eq(cabinetItem.kind, kind) : sql`true`}
   ) select item_id from below)`
 
 /**
