@@ -89,7 +89,8 @@ export const getAssitExpense = query(anyMember, { year, entryType }, ({ db, team
     .from(dictionaryEntry)
     .leftJoin(
       balanceSubquery(team.teamId, `${year}01`, `${year}12`, entryType),
-      sql`balance.entry_id = ${entryId} and balance.ac_id in ${profitAccounts}`,
+      // The month is "" for everything before this year: without that condition, the database would add it all up.
+      sql`balance.entry_id = ${entryId} and balance.period <> '' and balance.ac_id in ${profitAccounts}`,
     )
     .where(and(eq(teamId, team.teamId), eq(list, 'acct/assit'), eq(details, { entryType })))
     .groupBy(entryId)
