@@ -73,22 +73,26 @@ export async function tableOfValues(
   const { members, columns } = await readReports(db, membership, asked)
   const second = firstColumn === '姓名' ? '项目' : '姓名'
   const items = await teamReportItems(db, membership.team.teamId)
+  const withoutValues = Object.fromEntries(columns.map(({ title }) => [title, '0']))
   const rows = members.flatMap(({ userName, reports }) => {
     if (!Object.values(reports).some(Boolean)) return []
     return items.map(({ fieldId, fieldName }) => {
-      const cells = columns.map(({ reptDate, title }) => {
-        const entered = reports[reptDate]?.find((one) => one.fieldId === fieldId)
-        return [title, entered?.value || '0'] as const
-      })
-      const total = sum(cells.map(([, value]) => value))
       const named: Record<string, string> = { 姓名: userName, 项目: fieldName }
       // Keep this order: clients may read a row's values by position, not only by column name.
-      const row = {
+      const row: Record<string, string> = {
         [firstColumn]: named[firstColumn]!,
         [second]: named[second]!,
-        合计: total,
-        ...Object.fromEntries(cells),
+        合计: '0',
+        ...withoutValues,
       }
+      const entered: string[] = []
+      for (const { reptDate, title } of columns) {
+        const value = reports[reptDate]?.find((one) => one.fieldId === fieldId)?.value
+        if (!value) continue
+        row[title] = value
+        entered.push(value)
+      }
+      row.合计 = sum(entered)
       return { fieldId, row }
     })
   })
