@@ -35,10 +35,11 @@ const leastStored = {
 }
 
 /**
- * Bytes that each row counts which a call adds or changes. Otherwise, a visitor could copy a large project until its
- * team had hundreds of thousands of tasks, or fill the disk by renaming the unit of all goods again and again.
+ * Bytes that each row counts which a call adds or changes, except for the first ten. Otherwise, a visitor could copy a
+ * large project until its team had hundreds of thousands of tasks, or fill the disk by renaming the unit of all goods
+ * again and again.
  */
-const writtenRow = 1000
+const furtherRow = 1000
 
 /**
  * Bytes that a process counts in its memory before it adds them to the daily total in the database. Updating that total
@@ -80,10 +81,12 @@ export async function writeWithinAllowance<Result>(
   const kind = isReadingCall(call) || visitLogs.includes(call.path) ? 'reading' : 'saving'
   const allowances = allowancesOf(call, mostBytes)
   let bytes = 0
+  let rows = 0
+  const used = () => bytes + furtherRow * Math.max(0, rows - 10)
   const requireAllowance = () => {
     for (const { who, most } of allowances) {
       const { total, uncounted } = storedBy(`${kind} ${who}`)
-      if (total + uncounted + bytes > most) refuse('今天保存的内容太多了，请明天再试')
+      if (total + uncounted + used() > most) refuse('今天保存的内容太多了，请明天再试')
     }
   }
   try {
@@ -92,13 +95,16 @@ export async function writeWithinAllowance<Result>(
       // waits for the database.
       requireAllowance()
       bytes += leastStored[kind]
-      watchStored(db, (stored) => (bytes += stored))
+      watchWriting(db, (sent, written) => {
+        bytes += sent
+        rows += written
+      })
       const result = await work(db)
       requireAllowance()
       return result
     })
   } finally {
-    for (const { who } of allowances) await countStored(pool, kind, who, bytes)
+    for (const { who } of allowances) await countStored(pool, kind, who, used())
   }
 }
 
@@ -116,19 +122,19 @@ async function countStored(pool: Database, kind: string, who: string, bytes: num
   )
 }
 
-/** Calls `count` with the bytes that each statement through this handle stores. */
-function watchStored({ _: { session } }: Database, count: (bytes: number) => void) {
+/** Tells `count` how many bytes of text each statement through this handle sends, and how many rows it writes. */
+function watchWriting({ _: { session } }: Database, count: (bytes: number, rows: number) => void) {
   const prepare = session.prepareQuery.bind(session)
   session.prepareQuery = ((query, ...others) => {
-    for (const value of query.params) if (typeof value === 'string') count(Buffer.byteLength(value))
+    for (const value of query.params) if (typeof value === 'string') count(Buffer.byteLength(value), 0)
     const prepared = prepare(query, ...others)
     const execute = prepared.execute.bind(prepared)
     if (/^(insert|update) /.test(query.sql)) {
-      // With `returning`, the result is a list of rows.
       prepared.execute = async (...given) => {
         const result = await execute(...given)
+        // With `returning`, the result is a list of rows.
         const { length, rowCount } = result as { length?: number; rowCount?: number }
-        count(writtenRow * (length ?? rowCount ?? 0))
+        count(0, length ?? rowCount ?? 0)
         return result
       }
     }
