@@ -3,7 +3,7 @@ import LoadState from '../components/LoadState.vue'
 import { HandledError } from '../utils/request'
 import { toast, whileBusy } from './busy'
 import { confirm } from './dialogs'
-import { beforeSave, useFrame } from './page'
+import { beforeSave, cancelSave, useFrame } from './page'
 import { lastingNotices, stack, unsavedAnywhere } from './stack'
 
 /**
@@ -61,7 +61,7 @@ export function lazyView<View extends Component>(
         beforeSave(() => {
           if (part.isReady) return
           toast('页面还没有加载完整，暂时不能保存')
-          throw new HandledError('incomplete')
+          cancelSave()
         })
       }
       return () =>

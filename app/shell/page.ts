@@ -1,5 +1,6 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
+import { HandledError } from '../utils/request'
 import { back, callPageBelow, settledPage, type Retryable, type StackedPage } from './stack'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
@@ -98,9 +99,17 @@ export function onReachBottom(handler: () => unknown) {
   onUnmounted(() => reachBottom.delete(handler))
 }
 
-/** Runs `handler` before the page's form is saved. Saving waits until it has ended, and is cancelled if it throws. */
+/** Runs `handler` before the page's form is saved. Saving waits until it has ended, and `cancelSave()` cancels it. */
 export function beforeSave(handler: () => unknown) {
   const { beforeSave: handlers } = useFrame()
   handlers.add(handler)
   onUnmounted(() => handlers.delete(handler))
+}
+
+/**
+ * Cancels saving without a message: the caller has already told or asked the person something. Call this in a
+ * `beforeSave` handler or in the function that sends the form.
+ */
+export function cancelSave(): never {
+  throw new HandledError('cancelled')
 }

@@ -1,4 +1,5 @@
 import { chooseWithQuestion } from '@/app/shell/choose'
+import { cancelSave } from '@/app/shell/page'
 import { HandledError } from '@/app/utils/request'
 
 interface Answer {
@@ -36,6 +37,6 @@ export function designSender(saveAgain: () => Promise<void>) {
     })
     if (!reply.obj || !('questions' in reply.obj)) return reply
     void ask(reply.obj.questions as string[])
-    throw Object.assign(new HandledError('asked', reply.msg), { isTold: true })
+    cancelSave()
   }
 }
