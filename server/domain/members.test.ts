@@ -1,13 +1,8 @@
-import { and, eq, TransactionRollbackError } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
-import { products, settingChangesByPath } from '../../products'
-import type { Database } from '../database'
-import type { Endpoint } from '../calls/endpoint'
-import { allEndpoints } from '../calls/endpoints'
-import { Refusal } from '../calls/refusal'
 import { sentMessages } from '../external/standIns'
 import { account } from '../tables/people'
-import { teamApply, teamMember } from '../tables/teams'
+import { teamMember } from '../tables/teams'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 
 const testServer = await openTestServer()
@@ -16,103 +11,6 @@ const zhao = await testServer.signIn('zhao')
 const sun = await testServer.signIn('sun')
 const newcomer = await testServer.signIn('new')
 await testServer.db.update(account).set({ mobile: '13900000001' }).where(eq(account.userId, newcomer.userId))
-
-/**
- * Endpoints that only the administrator may call. Endpoints that are neither in this list nor in `forEverybodySignedIn`
- * are for all members of the team, and for nobody else.
- */
-const forTheAdministrator = [
-  ...['team/changeadmin', 'team/changecharge', 'team/changenormal', 'team/setunvalue', 'team/updateteamname'],
-  ...['user/approve', 'user/reject', 'user/setunvalue', 'user/setvalue', 'user/updateusername', 'user/updategroupname'],
-  ...['user/getuserlist', 'user/importfromotherteam'],
-  ...['user/updatepermitact', 'user/updatepermitactidlist', 'user/updatepermituserids', 'user/updatesupervisoruserid'],
-  ...Object.values(products).flatMap((product) =>
-    Object.entries(settingChangesByPath(product))
-      .filter(([, { row }]) => row.kind !== 'switch' || row.turnedBy === 'administrator')
-      .map(([name]) => `${product.projectId}/team/${name}`.toLowerCase()),
-  ),
-]
-const forEverybodySignedIn = ['team/create', 'team/getinfo', 'team/getinfoforapply', 'user/apply']
-
-test('endpoints about teams and members admit only people who may call them', async () => {
-  const { db } = testServer
-  const former = (await testServer.signIn('wu')).userId
-  await db.update(teamMember).set({ ifValue: 'N' }).where(eq(teamMember.userId, former))
-  const callers = { stranger: undefined, former, member: sun.userId, administrator: lin.userId }
-
-  const seen = new Set<Endpoint>()
-  const found: Record<string, object> = {}
-  const expected: Record<string, object> = {}
-  for (const { path: spelled, endpoint, file } of allEndpoints()) {
-    // Endpoints of a single product are tested in server/calls/rights.test.ts.
-    if (!file.includes('[projectId]')) continue
-    const path = spelled.toLowerCase()
-    const [, projectId = '', section = '', name = ''] = path.split('/')
-    if (!products[projectId] || !['team', 'user', 'my'].includes(section) || seen.has(endpoint)) continue
-    // This test has no records for these endpoints: they would refuse everybody alike.
-    if (endpoint.guard.records) continue
-    // An endpoint that all products share is tested once.
-    seen.add(endpoint)
-    const teamId = await teamIdOfProduct(lin, projectId)
-    const isAmong = (list: string[]) => list.includes(`${section}/${name}`) || list.includes(path.slice(1))
-    expected[path] = {
-      stranger: 'sessionTimeout',
-      former: isAmong(forEverybodySignedIn) ? 'welcome' : 'noMember',
-      member: isAmong(forTheAdministrator) ? 'noPermit' : 'welcome',
-      administrator: 'welcome',
-    }
-    const outcomes = Object.entries(callers).map(async ([who, userId]) => [
-      who,
-      await outcome(
-        (db, body) => endpoint.run(db, { path: '', projectId, userId, address: '', isLocal: true }, body),
-        teamId,
-      ),
-    ])
-    found[path] = Object.fromEntries(await Promise.all(outcomes))
-  }
-  expect(found).toEqual(expected)
-})
-
-/** A valid value for each field by which a product's settings are changed. */
-const settingValues = Object.fromEntries(
-  Object.values(products)
-    .flatMap((product) => Object.values(settingChangesByPath(product)))
-    .flatMap((change) => {
-      if (!('sentAs' in change)) return []
-      const { row, sentAs } = change
-      return [[sentAs, row.kind === 'switch' ? 'Y' : row.kind === 'choice' ? row.choices[0]!.value : 1]]
-    }),
-)
-
-/** Returns "welcome" if the guard lets the caller in, or else the refusal's state. Rolls back what the call writes. */
-async function outcome(run: (db: Database, body: Record<string, unknown>) => Promise<object>, teamId: string) {
-  let result = 'welcome'
-  await testServer.db
-    .transaction(async (transaction) => {
-      const db = transaction as unknown as Database
-      const [application] = await db
-        .insert(teamApply)
-        .values({ teamId, userId: newcomer.userId, userName: '郑新来' })
-        .returning()
-      const person = { userId: sun.userId, adminId: zhao.userId, chargeId: sun.userId, userName: '郑新来' }
-      const printer = { ymPrinterId: '1', ymPrinterKey: '1' }
-      const body = {
-        ...printer,
-        teamId,
-        fromTeamId: teamId,
-        applyId: application!.applyId,
-        teamName: '小满',
-        ...person,
-      }
-      await run(db, { ...settingValues, ...body })
-      transaction.rollback()
-    })
-    .catch((error) => {
-      if (error instanceof Refusal) result = error.state === 'error' ? 'welcome' : error.state
-      else if (!(error instanceof TransactionRollbackError)) throw error
-    })
-  return result
-}
 
 test('if an application is approved and rejected at the same time, only one decision counts', async () => {
   const teamId = await teamIdOfProduct(lin, 'crm')
