@@ -6,7 +6,7 @@ import { anyMember } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { isCustomerWithBirthday, pageOfBirthdays } from '../../domain/crm/birthdays'
 import { countRecordsBy } from '../../domain/crm/counts'
-import { askAboutDuplicate as findRepeated, requireListedValues, repeatFields } from '../../domain/crm/forms'
+import { askAboutDuplicate, requireListedValues, identifyingFields } from '../../domain/crm/forms'
 import { assignRecords, releaseRecords } from '../../domain/crm/owners'
 import { sharedRecordEndpoints } from '../../domain/crm/recordCalls'
 import { pageOfRecords, recordEditor, recordFilters, recordReader, recordsEditor } from '../../domain/crm/records'
@@ -29,7 +29,9 @@ export { getList, getInfo, create, update, remove as delete, claim }
 
 export const getNewCusNo = query(anyMember, {}, ({ db, team }) => nextCode(db, team.teamId, crmRecord.cusNo))
 
-export const checkRepeat = query(anyMember, repeatFields, ({ db, team }, sent) => findRepeated(db, team, 'cus', sent))
+export const checkRepeat = query(anyMember, identifyingFields, ({ db, team }, sent) =>
+  askAboutDuplicate(db, team, 'cus', sent),
+)
 
 // The endpoints from here on also accept the id of a lead as `cusId`: ids are unique across leads and customers.
 

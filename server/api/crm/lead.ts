@@ -6,11 +6,11 @@ import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import {
-  askAboutDuplicate as findRepeated,
+  askAboutDuplicate,
   createRecord,
   findDuplicateValues,
   fieldsForOutsiders,
-  repeatFields,
+  identifyingFields,
   updateRecord,
 } from '../../domain/crm/forms'
 import { releaseRecords } from '../../domain/crm/owners'
@@ -25,8 +25,8 @@ const { getList, getInfo, create, update, remove, claim } = sharedRecordEndpoint
 export { getList, getInfo, create, update, remove as delete, claim }
 
 /** Tells whether a similar lead exists. Open to people outside the team, too: members invite them to enter a lead. */
-export const checkRepeat = query(anyoneWithTeamLink, repeatFields, ({ db, team }, sent) =>
-  findRepeated(db, team, 'lead', sent),
+export const checkRepeat = query(anyoneWithTeamLink, identifyingFields, ({ db, team }, sent) =>
+  askAboutDuplicate(db, team, 'lead', sent),
 )
 
 /**

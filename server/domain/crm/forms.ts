@@ -26,22 +26,21 @@ const degrees = (label: string, most: number) =>
   )
 
 /** Fields that identify a lead or customer. */
-const identity = {
+export const identifyingFields = {
   cusNo: fields.text('编号', 50),
   cusName: fields.text('名称', 100),
   manName: fields.text('联系人', 50),
   mobile: fields.phone('手机'),
   tel: fields.phone('座机'),
 }
-export { identity as repeatFields }
-type Identity = Partial<Record<keyof typeof identity, string>>
+type Identity = Partial<Record<keyof typeof identifyingFields, string>>
 
 /** Fields about a person or company. People outside the team may fill them in, too, when a member invites them. */
 const person = {
   cusName: fields.requiredText('名称', 100),
-  manName: identity.manName,
+  manName: identifyingFields.manName,
   mobile,
-  tel: identity.tel,
+  tel: identifyingFields.tel,
   sex: v.optional(v.picklist(['', '男', '女'], '请选择性别'), ''),
   birthDate: fields.optionalDate('出生年月'),
   idCardNo: fields.text('身份证号', 50),
@@ -206,7 +205,7 @@ export async function findDuplicateValues(
     )
     .limit(100)
   if (!found.length) return undefined
-  const names = Object.keys(identity) as (keyof Identity)[]
+  const names = Object.keys(identifyingFields) as (keyof Identity)[]
   return Object.fromEntries(
     names
       .filter((name) => sent[name] && found.some((other) => other[name] === sent[name]))
@@ -216,16 +215,16 @@ export async function findDuplicateValues(
 
 /** Result of saving: the record's id or, if nothing was saved, the values that another record also has. */
 type Outcome = Identity & { cusId?: string }
-const repeated = (repeat: Identity, kind: RecordKind) =>
-  new Question<Outcome>(repeat, kind === 'cus' ? '信息重复' : '线索信息重复')
+const duplicateQuestion = (duplicate: Identity, kind: RecordKind) =>
+  new Question<Outcome>(duplicate, kind === 'cus' ? '信息重复' : '线索信息重复')
 
 /**
  * Returns a question with the sent values that another lead (or customer) already has, or an empty answer if there are
  * none.
  */
 export async function askAboutDuplicate(db: Database, team: Team, kind: RecordKind, sent: Identity) {
-  const repeat = await findDuplicateValues(db, team, kind, sent)
-  return repeat ? repeated(repeat, kind) : new Answer<Outcome>({})
+  const duplicate = await findDuplicateValues(db, team, kind, sent)
+  return duplicate ? duplicateQuestion(duplicate, kind) : new Answer<Outcome>({})
 }
 
 interface Origin {
@@ -242,8 +241,8 @@ interface Origin {
 export async function createRecord(db: Database, team: Team, kind: RecordKind, form: Form, origin: Origin) {
   if (!form.cusName) refuse('请输入名称', 'cusName')
   if (kind === 'cus' && !form.cusNo) refuse('请输入编号', 'cusNo')
-  const repeat = form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, form)
-  if (repeat) return repeated(repeat, kind)
+  const duplicate = form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, form)
+  if (duplicate) return duplicateQuestion(duplicate, kind)
 
   const isPublic = origin.ifPublic === 'Y'
   const salesId = isPublic ? null : (form.salesId ?? origin.creatorId)
@@ -267,9 +266,9 @@ export async function updateRecord(db: Database, team: Team, record: CrmRecord, 
   const changed = Object.fromEntries(
     Object.entries(form).filter(([name, value]) => value !== record[name as keyof CrmRecord]),
   ) as Identity
-  const repeat =
+  const duplicate =
     form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, changed, record.cusId)
-  if (repeat) return repeated(repeat, kind)
+  if (duplicate) return duplicateQuestion(duplicate, kind)
 
   const row = await asRow(db, team, kind, form, record)
   const isMoved = row.cusStatus !== undefined && row.cusStatus !== record.cusStatus

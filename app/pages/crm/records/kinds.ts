@@ -20,7 +20,7 @@ export interface Kind {
   freeClaim: string
   searchHint: string
   /** The server's message if a similar record exists. */
-  repeated: string
+  duplicateMessage: string
 }
 
 export const customerKind: Kind = {
@@ -30,7 +30,7 @@ export const customerKind: Kind = {
   pool: 'ifEnablePublicCus',
   freeClaim: 'ifFreeClainCus',
   searchHint: '搜索客户编号、客户名称、手机号',
-  repeated: '信息重复',
+  duplicateMessage: '信息重复',
 }
 
 export const leadKind: Kind = {
@@ -40,7 +40,7 @@ export const leadKind: Kind = {
   pool: 'ifEnablePublicLead',
   freeClaim: 'ifFreeClainLead',
   searchHint: '搜索线索编号、线索名称、手机号',
-  repeated: '线索信息重复',
+  duplicateMessage: '线索信息重复',
 }
 
 export type ListedRecord = ObjOf<'/crm/cus/getList'>['list'][number]
