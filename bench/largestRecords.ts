@@ -30,8 +30,12 @@ export function createDatabaseFiller(client: PGlite) {
   /** Runs a call and returns how many characters it stores; 0 if it only reads or is refused. */
   async function run(db: Database, one: FoundEndpoint, team: SampleTeam, body: Record<string, unknown>) {
     const call = {
-      ...{ path: one.path, projectId: one.projectId, userId: team.id },
-      ...{ isSamplePerson: false, address: '', isLocal: true },
+      path: one.path,
+      projectId: one.projectId,
+      userId: team.id,
+      isSamplePerson: false,
+      address: '',
+      isLocal: true,
     }
     stored = 0
     const reply = await one.endpoint.run(db, call, body).catch((error) => {

@@ -11,8 +11,13 @@ export type Decimal = string
 const longestNumber = 100
 
 const signs: Readonly<Record<string, string>> = {
-  ...{ '−': '-', '–': '-', '－': '-', '＋': '+' },
-  ...{ '．': '.', '，': ',', '￥': '¥' },
+  '−': '-',
+  '–': '-',
+  '－': '-',
+  '＋': '+',
+  '．': '.',
+  '，': ',',
+  '￥': '¥',
 }
 /**
  * Replaces full-width digits and signs: "−１，２３４．５" becomes "-1,234.5". Superscripts and circled digits aren't

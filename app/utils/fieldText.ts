@@ -16,7 +16,8 @@ export function disputedFieldTexts(
   const rows = disputed
     .flatMap((names) => partsOf(names, mine as Values, theirs as Values))
     .map(({ names, within, mine, theirs }) => ({
-      ...{ names, within },
+      names,
+      within,
       mine: textOf(names, mine, theirs, entryText),
       theirs: textOf(names, theirs, mine, entryText),
     }))

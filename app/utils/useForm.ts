@@ -165,7 +165,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
     {
       ...settings,
-      ...{ ids, savedRecord: lostReplies.savedRecord, startsAnew: () => goesOn || isGoingOn },
+      ids,
+      savedRecord: lostReplies.savedRecord,
+      startsAnew: () => goesOn || isGoingOn,
       giveUp() {
         content.remember()
         draft?.forget()

@@ -209,7 +209,9 @@ export function useDialogSave(
   { busyText, about }: Pick<SaveSettings<unknown>, 'busyText' | 'about'> = {},
 ) {
   const { save } = useSave(send, {
-    ...{ busyText, about, isOpen },
+    busyText,
+    about,
+    isOpen,
     then({ msg }) {
       isOpen.value = false
       toast(msg)

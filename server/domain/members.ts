@@ -166,8 +166,14 @@ export async function addMembers(db: Database, team: Team, people: readonly NewM
     const given = role || ordinaryRole(product)
     if (!isAssignableRole(product, given)) refuse('请选择角色')
     return {
-      ...{ teamId: team.teamId, userId, ...withInitials(userName), role: given, groupName },
-      ...{ permitActs: [...newMemberPermits(product, given)], permitUserIds: [], ifHidden: 'N' as const },
+      teamId: team.teamId,
+      userId,
+      ...withInitials(userName),
+      role: given,
+      groupName,
+      permitActs: [...newMemberPermits(product, given)],
+      permitUserIds: [],
+      ifHidden: 'N' as const,
     }
   })
   const { userName, yjm, role, groupName, permitActs, permitUserIds, ifHidden } = teamMember

@@ -130,7 +130,9 @@ function filePage({ fileName, fileSize, fileId, sharerName }: Shared, address: s
     picture: html`<a href="${address}"><img src="${address}" alt="${fileName}" /></a>`,
     video: html`<video src="${address}" controls playsinline></video>`,
     sound: html`<audio src="${address}" controls></audio>`,
-    ...{ document: '', text: '', other: '' },
+    document: '',
+    text: '',
+    other: '',
   }[kind]
   return frame(
     fileName,

@@ -15,10 +15,7 @@ const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
  */
 export const receiverFieldNames = Object.keys(noReceiver)
 
-export const noBuyer: Buyer = {
-  ...{ cusId: '', cusName: '', salesId: '', salesName: '', levelId: '' },
-  ...noReceiver,
-}
+export const noBuyer: Buyer = { cusId: '', cusName: '', salesId: '', salesName: '', levelId: '', ...noReceiver }
 
 /**
  * Changes the customer in `sale` itself and removes its goods, because prices and prepaid services depend on the

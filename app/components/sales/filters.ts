@@ -1,8 +1,15 @@
 import type { Filter } from '@/app/components/filters/filters'
 
 export const blankDocumentFilters = {
-  ...{ selName: '', startDate: '', endDate: '' },
-  ...{ salesId: '', salesName: '', cusId: '', cusName: '', prodId: '', prodName: '' },
+  selName: '',
+  startDate: '',
+  endDate: '',
+  salesId: '',
+  salesName: '',
+  cusId: '',
+  cusName: '',
+  prodId: '',
+  prodName: '',
 }
 
 export const customerFilter = {

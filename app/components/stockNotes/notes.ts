@@ -27,11 +27,17 @@ type StockIn = ObjOf<'/stock/stockin/getInfo'>
 type StockOut = ObjOf<'/stock/stockout/getInfo'>
 
 const fromStockIn = ({ inId: noteId, inNo: noteNo, inDate: noteDate, inType: noteType, ...note }: StockIn) => ({
-  ...{ noteId, noteNo, noteDate, noteType },
+  noteId,
+  noteNo,
+  noteDate,
+  noteType,
   ...note,
 })
 const fromStockOut = ({ outId: noteId, outNo: noteNo, outDate: noteDate, outType: noteType, ...note }: StockOut) => ({
-  ...{ noteId, noteNo, noteDate, noteType },
+  noteId,
+  noteNo,
+  noteDate,
+  noteType,
   ...note,
 })
 /** A stock note, by which goods came in (入库单) or went out (出库单). */

@@ -50,12 +50,14 @@ export const getInfo = query(reader, commentPaging, async ({ db, record, team },
   const content = isWithApplicant(found.applyStatus) ? await contentForCurrentForm(db, form, record) : record
   const { versionId, main, items } = content
   return {
-    ...{ applyId, teamId, formId, versionId, subject, ruleList },
+    applyId,
+    teamId,
+    formId,
+    versionId,
+    subject,
+    ruleList,
     optionVersionId: content.optionVersionId ?? versionId,
-    form: {
-      ...{ formName, remark, ifFixApprover, ifFixCcer, ifNeedSign },
-      ...(await fieldsOfApplication(db, content)),
-    },
+    form: { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ...(await fieldsOfApplication(db, content)) },
     applyerId: found.applicantId,
     applyerName: found.applicantName,
     applyDatetime: found.appliedAt,

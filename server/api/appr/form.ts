@@ -111,7 +111,16 @@ export const getInfo = query(
     const { teamId, formId, formName, groupName, remark, versionId, ifValue } = form
     const { ifFixApprover, ifFixCcer, ifNeedSign } = form
     return {
-      ...{ teamId, formId, formName, groupName, remark, versionId, ifValue, ifFixApprover, ifFixCcer, ifNeedSign },
+      teamId,
+      formId,
+      formName,
+      groupName,
+      remark,
+      versionId,
+      ifValue,
+      ifFixApprover,
+      ifFixCcer,
+      ifNeedSign,
       mainList: designed.mainList.map(withTypeName),
       itemList: designed.itemList.map(withTypeName),
       /** Options that have been renamed since the version of the form that the page shows. */
@@ -259,8 +268,17 @@ async function check(db: Database, team: Team, body: Design) {
   const people = [{ approvers, ccerIds }, ...ruleList].flatMap(idsIn)
   await requirePastOrPresentMembers(db, team.teamId, [...people, ...ruleList.flatMap(applicantsOf)])
   return {
-    ...{ formName, groupName, remark, ifFixApprover, ifFixCcer, ifNeedSign },
-    ...{ mainList, itemList, approvers, ccerIds, ruleList },
+    formName,
+    groupName,
+    remark,
+    ifFixApprover,
+    ifFixCcer,
+    ifNeedSign,
+    mainList,
+    itemList,
+    approvers,
+    ccerIds,
+    ruleList,
   }
 }
 

@@ -47,7 +47,12 @@ export const getInfo = query(anyBuka, commentPaging, async ({ db, record, team }
   const { applyStatus, appliedAt, applicantId, applicantName, approverId, approverName } = found
   return {
     buka: {
-      ...{ bukaId, bukaType, remark, applyStatus, approverId, approverName },
+      bukaId,
+      bukaType,
+      remark,
+      applyStatus,
+      approverId,
+      approverName,
       ...toSpanReply(team, record),
       applyDate: appliedAt,
       applierId: applicantId,

@@ -48,7 +48,13 @@ async function asRow(db: Database, team: Team, ownId: string, form: Content, bef
     if (!former.includes(userId)) await requireMember(db, team, userId)
   }
   return {
-    ...{ opptName, opptType, opptStatus, winRate, joinerIds, remark, ownerId },
+    opptName,
+    opptType,
+    opptStatus,
+    winRate,
+    joinerIds,
+    remark,
+    ownerId,
     expectAmt: Number(expectAmt) ? expectAmt : null,
     expectDate: expectDate || null,
   }

@@ -67,8 +67,13 @@ export const create = command(
     const [made] = await db
       .insert(cabinetItem)
       .values({
-        ...{ itemId: fileId, teamId, kind: 'file', itemName: fileName, creatorId: userId },
-        ...{ rootId: place.rootId, parentId: place.folderId },
+        itemId: fileId,
+        teamId,
+        kind: 'file',
+        itemName: fileName,
+        creatorId: userId,
+        rootId: place.rootId,
+        parentId: place.folderId,
       })
       .onConflictDoNothing()
       .returning()

@@ -35,8 +35,12 @@ export const create = command(
     const [made] = await db
       .insert(cabinetItem)
       .values({
-        ...{ teamId, kind: 'folder', itemName: folderName, creatorId: member.userId },
-        ...{ rootId: place.rootId, parentId: place.folderId },
+        teamId,
+        kind: 'folder',
+        itemName: folderName,
+        creatorId: member.userId,
+        rootId: place.rootId,
+        parentId: place.folderId,
       })
       .returning()
     return saved({ folderId: made!.itemId })

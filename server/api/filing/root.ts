@@ -31,7 +31,10 @@ export const create = command(
     const [made] = await db
       .insert(cabinetRoot)
       .values({
-        ...{ teamId, rootType, rootName, ownerId: member.userId },
+        teamId,
+        rootType,
+        rootName,
+        ownerId: member.userId,
         readerIds: isShared ? await membersAmong(db, teamId, sent.readerIds) : [],
         editorIds: isShared ? await membersAmong(db, teamId, sent.editorIds) : [],
         noticeAfterUpload: isShared ? sent.noticeAfterUpload : '',
@@ -56,7 +59,12 @@ export const getInfo = query(rootManager, {}, async ({ db, root }) => {
   const sentAs = (userIds: string[], people: { userId: string }[]) =>
     userIds.includes(everybody) ? everybody : people.map(({ userId }) => userId).join()
   return {
-    ...{ rootId, rootName, rootType, noticeAfterUpload, readerList, editorList },
+    rootId,
+    rootName,
+    rootType,
+    noticeAfterUpload,
+    readerList,
+    editorList,
     readerIds: sentAs(root.readerIds, readerList),
     editorIds: sentAs(root.editorIds, editorList),
   }

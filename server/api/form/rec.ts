@@ -109,7 +109,12 @@ export const create = command(
       .where(eq(formRecord.formId, formId))
     const recId = randomSharedRecordId()
     await db.insert(formRecord).values({
-      ...{ recId, teamId, formId, recNo: (last?.recNo ?? 0) + 1, creatorUserName, creatorUserId: visitor.userId },
+      recId,
+      teamId,
+      formId,
+      recNo: (last?.recNo ?? 0) + 1,
+      creatorUserName,
+      creatorUserId: visitor.userId,
       recStatus: recStatus.split(',')[0],
       fieldValues: await valuesFrom(db, form, rights, valueList),
     })

@@ -166,8 +166,13 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
   await db.delete(lendLine).where(eq(lendLine.lendId, lendId))
   await db.insert(lendLine).values(
     lines.map(({ prodId, lendQty, returnQty, remark }, position) => ({
-      ...{ lendId, teamId, prodId, position },
-      ...{ lendQty, returnQty, remark },
+      lendId,
+      teamId,
+      prodId,
+      position,
+      lendQty,
+      returnQty,
+      remark,
     })),
   )
 }

@@ -38,7 +38,11 @@ export const getList = query(
     const { projectId, projectName, createDate, lastEditDetail, lastEditDate } = project
     const list = await db
       .select({
-        ...{ projectId, projectName, createDate, lastEditDetail, lastEditDate },
+        projectId,
+        projectName,
+        createDate,
+        lastEditDetail,
+        lastEditDate,
         ifFinish: project.ifFinish,
         ifSetTop: project.ifSetTop,
         ifPrivate: project.ifPrivate,

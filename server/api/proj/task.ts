@@ -39,7 +39,12 @@ const listed = (isWanted: (membership: Membership) => SQL | undefined) =>
     const { taskId, projectId, taskName, ifFinish, priority, dueDate } = projectTask
     const list = await db
       .select({
-        ...{ taskId, projectId, taskName, ifFinish, priority, dueDate },
+        taskId,
+        projectId,
+        taskName,
+        ifFinish,
+        priority,
+        dueDate,
         lastReplyDetail: lastReply(comment.detail),
         lastReplyDate: lastReply(comment.replyDate),
       })

@@ -15,7 +15,9 @@ export const getList = query(projectVisitor, fields.paging, async ({ db, record 
   const { fileId, fileName, teamId } = attachment
   const files = await db
     .select({
-      ...{ fileId, fileName, teamId },
+      fileId,
+      fileName,
+      teamId,
       fileType: storedFile.fileType,
       uploadDate: storedFile.signedAt,
       uploadUserName: teamMember.userName,

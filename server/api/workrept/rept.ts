@@ -164,8 +164,13 @@ export const create = command(
     const [created] = await db
       .insert(workReport)
       .values({
-        ...{ teamId, creatorId: member.userId, reptType, ...period, guid: randomSecretId() },
-        ...{ ...written, toUserId: written.toUserId ?? null },
+        teamId,
+        creatorId: member.userId,
+        reptType,
+        ...period,
+        guid: randomSecretId(),
+        ...written,
+        toUserId: written.toUserId ?? null,
       })
       .onConflictDoNothing()
       .returning()

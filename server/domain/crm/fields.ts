@@ -110,8 +110,12 @@ export async function saveFields(
   const thereIds = new Set(there.map(({ fieldId }) => fieldId))
   const rows = definitions
     .map((definition, sort) => ({
-      ...{ ...definition, teamId, sort, ifValue: 'Y' as const },
-      ...{ ifCus: definition.ifCus || ('N' as const), ifLead: definition.ifLead || ('N' as const) },
+      ...definition,
+      teamId,
+      sort,
+      ifValue: 'Y' as const,
+      ifCus: definition.ifCus || ('N' as const),
+      ifLead: definition.ifLead || ('N' as const),
     }))
     .filter(({ fieldId }) => !fieldId || thereIds.has(fieldId))
   const replaced = replacedOptions(

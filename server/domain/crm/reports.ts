@@ -187,7 +187,9 @@ const daysOf = (year: number) => ({ startDate: `${year}-01-01`, endDate: `${year
 async function byMonth(db: Database, membership: Membership, figures: readonly Figure[]) {
   const rows = await byMember(db, membership, figures)
   return rows.map(({ userId, userName, total, columns }) => ({
-    ...{ userId, userName, total },
+    userId,
+    userName,
+    total,
     ...(Object.fromEntries(monthColumns.map((name) => [name, columns.get(name.slice(1)) ?? '0'])) as Months),
   }))
 }

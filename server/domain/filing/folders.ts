@@ -207,7 +207,9 @@ export async function listItems(
     where ${and(eq(cabinetFavorite.fileId, itemId), eq(cabinetFavorite.userId, membership.member.userId))})`
   const found = await db
     .select({
-      ...{ kind, createDate, rootId },
+      kind,
+      createDate,
+      rootId,
       fileId: itemId,
       fileName: itemName,
       fileSize: sql<number>`coalesce(${storedFile.fileSize}, 0)`,

@@ -225,8 +225,16 @@ export const previewedStep = (
   stepName: string,
   waitingWord: string,
 ): Awaited<ReturnType<typeof stepsOf>>[number] => ({
-  ...{ stepId: '', stepName, approverId: userId, approverName: userName, approverAvatarUrl: avatarUrl ?? '' },
-  ...{ approveResult: waitingWord, approveRemark: '', signFileId: '', signFileUrl: '', actedAt: null },
+  stepId: '',
+  stepName,
+  approverId: userId,
+  approverName: userName,
+  approverAvatarUrl: avatarUrl ?? '',
+  approveResult: waitingWord,
+  approveRemark: '',
+  signFileId: '',
+  signFileUrl: '',
+  actedAt: null,
 })
 
 export const copyRecipientsOf = (db: Database, docId: string) =>

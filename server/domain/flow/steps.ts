@@ -240,7 +240,9 @@ async function addSteps(
     approvers.map(({ userId }) => userId),
   )
   const steps = approvers.map(({ userId, stepName }, index) => ({
-    ...{ docId, teamId, approverId: userId },
+    docId,
+    teamId,
+    approverId: userId,
     stepName: stepName || '审批人',
     position: firstPosition + index,
   }))

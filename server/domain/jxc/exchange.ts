@@ -176,9 +176,16 @@ export async function saveQuotations(
     const taxAmt = round(sum(itemList.map(({ taxAmt }) => taxAmt)), 2)
     refuseHuge(taxAmt)
     return {
-      ...{ ...sent, teamId, cusId, salesId: sent.salesId ?? salesId, branchId: branchIdOf(branchName), itemList },
-      ...{ amt: round(sum(itemList.map(({ amt }) => amt)), 2), taxAmt },
-      ...{ guid: randomSecretId(), createUserName: userName },
+      ...sent,
+      teamId,
+      cusId,
+      salesId: sent.salesId ?? salesId,
+      branchId: branchIdOf(branchName),
+      itemList,
+      amt: round(sum(itemList.map(({ amt }) => amt)), 2),
+      taxAmt,
+      guid: randomSecretId(),
+      createUserName: userName,
     }
   })
   await writeQuotations(
@@ -222,7 +229,10 @@ function priced(
   const withTax = add('1', divide(vatRate, '100', 6))
   const taxAmt = lineAmount(taxPrice, qty)
   return {
-    ...{ ...line, qty, taxPrice, taxAmt },
+    ...line,
+    qty,
+    taxPrice,
+    taxAmt,
     price: divide(taxPrice, withTax, 4),
     amt: round(divide(taxAmt, withTax, 2), 2),
   }

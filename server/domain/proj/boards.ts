@@ -52,7 +52,14 @@ export async function copyBoard(db: Database, { from, to, copierId, withPeople }
       .insert(projectTask)
       .values(
         tasks.map(({ taskName, detail, priority, startDate, dueDate, ownerUserId, memberUserIds }) => ({
-          ...{ teamId, projectId, divisionId, taskName, detail, priority, startDate, dueDate },
+          teamId,
+          projectId,
+          divisionId,
+          taskName,
+          detail,
+          priority,
+          startDate,
+          dueDate,
           creatorId: copierId,
           ownerUserId: admitted.includes(ownerUserId) ? ownerUserId : copierId,
           memberUserIds: memberUserIds.filter((userId) => admitted.includes(userId)),

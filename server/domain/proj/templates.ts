@@ -13,9 +13,20 @@ const template = (
   detail: string,
   board: ProjectTemplate['board'],
 ): ProjectTemplate => ({
-  ...{ projectId, projectName, detail, board, teamId: '0', ownerUserId: '0', memberUserIds: [] },
-  ...{ ifFinish: 'N', ifSetTop: 'N', ifPrivate: 'N', ifTemplate: 'Y' },
-  ...{ lastEditDetail: '', lastEditDate: '', createDate: '' },
+  projectId,
+  projectName,
+  detail,
+  board,
+  teamId: '0',
+  ownerUserId: '0',
+  memberUserIds: [],
+  ifFinish: 'N',
+  ifSetTop: 'N',
+  ifPrivate: 'N',
+  ifTemplate: 'Y',
+  lastEditDetail: '',
+  lastEditDate: '',
+  createDate: '',
 })
 
 /** Templates for new projects in every team. Their ids are smaller than any random id, so no project has the same. */
@@ -49,8 +60,12 @@ export async function applyTemplate(db: Database, to: Project, { board }: Projec
     const { divisionId } = division!
     await db.insert(projectTask).values(
       tasks.map((taskName) => ({
-        ...{ teamId, projectId, divisionId, taskName },
-        ...{ ownerUserId, creatorId: ownerUserId },
+        teamId,
+        projectId,
+        divisionId,
+        taskName,
+        ownerUserId,
+        creatorId: ownerUserId,
       })),
     )
   }

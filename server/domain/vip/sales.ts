@@ -70,7 +70,12 @@ export async function createSale(db: Database, { team, member }: Membership, bod
         .insert(sale)
         .values({
           ...head,
-          ...{ teamId, bizType, ifSo, cusId, salesId, saleDate },
+          teamId,
+          bizType,
+          ifSo,
+          cusId,
+          salesId,
+          saleDate,
           saleNo: await nextDocumentNumber(db, teamId, 'XS', saleDate),
           saleGuid: randomSecretId(),
           creatorId: member.userId,

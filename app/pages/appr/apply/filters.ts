@@ -3,8 +3,14 @@ import { applyStatuses } from '@/rules/flow'
 
 export const blankFilters = {
   keyword: '',
-  ...{ selName: '', startDate: '', endDate: '' },
-  ...{ applyerId: '', applyerName: '', formId: '', formName: '', applyStatus: '' },
+  selName: '',
+  startDate: '',
+  endDate: '',
+  applyerId: '',
+  applyerName: '',
+  formId: '',
+  formName: '',
+  applyStatus: '',
 }
 
 export const statusFilter = {

@@ -10,7 +10,8 @@ export const listedFields = ({ fieldList }: { fieldList: readonly FormField[] })
   fieldList.filter(({ fieldType, ifPrivate }) => ifPrivate === 'N' && !neverListed.includes(fieldType))
 
 const choiceOf = (name: string, title: string, options: readonly string[]): Filter<FilterValues> => ({
-  ...{ kind: 'choice', title },
+  kind: 'choice',
+  title,
   options: options.map((option) => ({ text: option, [name]: option })),
 })
 
