@@ -17,6 +17,11 @@ const noImports = (...patterns) => ({
 })
 const room = (names) => `^(@|\\.\\.?(/\\.\\.)*)/(${names})(/|$)`
 
+const noSpreadLiterals = {
+  selector: 'ObjectExpression > SpreadElement > ObjectExpression',
+  message: "Write these fields out: the type checker doesn't notice misspelt fields in `...{ }`.",
+}
+
 export default typescript.config(
   { ignores: ['dist', 'data', 'phone', '.types', 'server/migrations'] },
   typescript.configs.recommended,
@@ -44,6 +49,13 @@ export default typescript.config(
       'no-unsafe-optional-chaining': 'error',
       'vue/multi-word-component-names': 'off',
       'vue/no-v-html': 'error',
+    },
+  },
+  {
+    ignores: ['server/demo/**', '**/*.test.ts'],
+    rules: {
+      'no-restricted-syntax': ['error', noSpreadLiterals],
+      'vue/no-restricted-syntax': ['error', noSpreadLiterals],
     },
   },
   {
@@ -88,6 +100,7 @@ export default typescript.config(
     rules: {
       'no-restricted-syntax': [
         'error',
+        noSpreadLiterals,
         {
           selector: 'CallExpression[callee.property.name="desc"]',
           message:
