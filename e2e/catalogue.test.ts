@@ -54,6 +54,22 @@ test.each([
   await sees('个')
 })
 
+test('a new purchase price applies to the opening stock only if the person wants that', async () => {
+  await openGoods('stock')
+  const { prodId } = (await samples.find('stock', 'prod/getList', 'prodId', { prodName: '六寸蛋糕盒' }))!
+  const saved = async () => (await samples.ask('/stock/prod/getInfo', { prodId })).obj
+  for (const [inPrice, answer, initPrice] of [
+    ['4', '按新价格', '4'],
+    ['5', '保持原价', '4'],
+  ] as const) {
+    await lin.tap('六寸蛋糕盒')
+    await top().getByLabel('入库价格').fill(inPrice)
+    await lin.tap('保存')
+    await lin.tap(answer)
+    await expect.poll(saved, { message: answer }).toMatchObject({ inPrice, initPrice })
+  }
+})
+
 test('after a service was added, the form is ready for another service', async () => {
   const { tap, sees, shown } = lin
   await openGoods('vip')

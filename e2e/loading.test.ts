@@ -29,6 +29,7 @@ test('a month shows its own totals even if another month’s reply arrives later
   const month = (ahead: number) => dayjs().add(ahead, 'month').format('YYYY-MM-01')
   await write('下月', month(1), '11')
   await write('再下月', month(2), '22')
+  await samples.ask('/cash/rec/create', { teamId, inOut: 'out', amount: '5', recDate: month(2) })
   await phone.open(`/cash/rec/main?teamId=${teamId}`)
   await onPage('.record').first().waitFor()
 
@@ -46,7 +47,7 @@ test('a month shows its own totals even if another month’s reply arrives later
   const late = phone.page.waitForResponse('**/cash/rec/getList')
   letGo()
   await (await late).finished()
-  expect(await onPage('.record-totals').innerText()).toContain('22.00')
+  expect(await onPage('.record-totals').innerText()).toBe('收入\n22.00\n支出\n5.00\n余额\n17.00')
   expect(await phone.shown('下月').count()).toBe(0)
 })
 

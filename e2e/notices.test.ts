@@ -24,6 +24,12 @@ test('only people who haven’t read a notice are reminded', async () => {
   await author.tap('小满通知')
   await author.page.getByLabel('新增').click()
   await author.type('主题', '国庆')
+  await author.page.keyboard.press('Enter')
+  const colleague = readers[0]!
+  await colleague.tap('小满通知')
+  await colleague.sees('周末排班')
+  expect(await colleague.shown('国庆').count(), 'notices that Enter in the subject has published').toBe(0)
+  await colleague.leave()
   const text = author.page.getByLabel('图文内容')
   await text.pressSequentially('三号到五号休息')
   const photo = sharp({ create: { width: 900, height: 600, channels: 3, background: '#b87' } }).jpeg()

@@ -172,16 +172,17 @@ test('goods can leave only if there were enough on that day and since; incoming 
 })
 
 test('incoming goods can’t be removed or dated later if a day in between needs them', async () => {
-  const rice = await add('大米', { unit: '袋', initQty: '1' })
+  const [rice, beans] = [await add('大米', { unit: '袋', initQty: '1' }), await add('豆子')]
   const { obj: came } = await note(lin, 'in', '2026-03-02', [rice, '10'])
   await note(lin, 'out', '2026-03-05', [rice, '8'])
   await note(lin, 'in', '2026-03-09', [rice, '20'])
-  const correct = async (inDate: string, qty: string) =>
-    (await lin('/stock/stockin/update', { ...came, inDate, itemList: [{ prodId: rice, qty }] })).msg
+  const correct = async (inDate: string, qty: string, prodId = rice) =>
+    (await lin('/stock/stockin/update', { ...came, inDate, itemList: [{ prodId, qty }] })).msg
   const refusal = '“大米”在2026-03-05库存不足，当天只有3袋'
   expect((await lin('/stock/stockin/delete', came)).msg).toBe(refusal)
   expect(await correct('2026-03-02', '6')).toBe(refusal)
   expect(await correct('2026-03-06', '10')).toBe(refusal)
+  expect(await correct('2026-03-02', '10', beans), 'other goods instead').toBe(refusal)
   expect(await correct('2026-03-05', '7')).toBe('保存成功')
   expect((await lin('/stock/prod/update', { prodId: rice, prodName: '大米', initQty: '0' })).msg).toBe(
     '“大米”在2026-03-05库存不足，当天只有0袋',
