@@ -1,7 +1,7 @@
 import { reactive } from 'vue'
 
-/** A record from the server, which leaves out fields that were never filled in. */
-export type LoadedRecord<Fields> = { [Name in keyof Fields]?: Fields[Name] | null }
+/** Content from the server for a form. A field that is `null` gets its blank value. */
+export type LoadedRecord<Fields> = { [Name in keyof Fields]: Fields[Name] | null }
 
 /** The current fields of a form, and their content when it was last loaded or saved. */
 export type FormContent<Fields extends object> = ReturnType<typeof useFormContent<Fields>>
@@ -32,7 +32,7 @@ export function useFormContent<Fields extends object>(blank: Fields, begun: Part
       Object.assign(record, asTyped(fields))
       if (isUntouched) content.remember()
     },
-    fieldsOf: (found: LoadedRecord<Fields>) =>
+    fieldsOf: (found: Partial<LoadedRecord<Fields>>) =>
       asTyped(
         Object.fromEntries(
           Object.entries(blank).map(([name, value]) => [name, found[name as keyof Fields] ?? value]),

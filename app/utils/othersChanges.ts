@@ -28,7 +28,7 @@ export async function joinOthersChanges<Fields extends object>(
   form: { dispute?: Dispute },
   content: FormContent<Fields>,
   { labels = {}, entryText, ...settings }: FormMergeSettings<Fields>,
-  loadAnew: (take: (reply: { obj: LoadedRecord<Fields> }) => void) => Promise<void>,
+  loadAnew: (take: (reply: { obj: Partial<LoadedRecord<Fields>> }) => void) => Promise<void>,
   busyText = '加载中...',
 ) {
   const before = JSON.parse(content.known) as Fields

@@ -20,8 +20,13 @@ import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew' | 'isOpen'> {
-  /** Loads the record to edit; left out for a new record. */
+  /**
+   * Loads the record to edit. The reply needs every field of the form, because saving would erase what wasn't loaded.
+   * Fields that only the form has are `null`.
+   */
   load?: '' | false | (() => Promise<{ obj: LoadedRecord<Fields> }>)
+  /** Loads what a new record begins with. The other fields stay blank. */
+  prefill?: '' | false | (() => Promise<{ obj: Partial<LoadedRecord<Fields>> }>)
   /**
    * Name of the record's id, such as "cusId". The server's reply contains it, and a page with this id in its query
    * edits that record.
@@ -40,7 +45,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   goesOn?: boolean
   /**
    * Name under which the device stores a draft of the form. If there is one, the form opens with it instead of calling
-   * `load`.
+   * `load` or `prefill`.
    */
   draftAs?: string
 }
@@ -53,7 +58,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   blank: Fields,
   send: (record: Fields & { formId: string }) => Sent,
   {
-    load,
+    load: loadRecord,
+    prefill,
     idName,
     afterLostReply,
     merge = {},
@@ -66,7 +72,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   type Name = keyof Fields & string
   const { page } = useFrame()
   const draft = draftAs ? useFormDraft<Fields>(draftAs) : undefined
-  if (draft?.isReady) load = undefined
+  const load = !draft?.isReady && (loadRecord || prefill)
   const content = useFormContent(blank, draft?.begun)
   const { record } = content
   const errors = reactive({}) as Partial<Record<Name, string>>
@@ -104,7 +110,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         () => {
           if (content.isChanged() || page.isOutcomeUnknown || isSaving.value) return
           const suggested = dates()
-          // Also updates `blank`: its values fill the fields that the reply of `load` leaves out.
+          // Also updates `blank`: its values fill the fields that the reply of `prefill` leaves out.
           Object.assign(blank, suggested)
           content.suggest(suggested)
         },
@@ -143,7 +149,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     })
     page.mergeOthersChanges = async () => form.isReady && joinOthers(load)
   }
-  const joinOthers = (load: () => Promise<{ obj: LoadedRecord<Fields> }>, busyText?: string) =>
+  const joinOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
     joinOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
   const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries)

@@ -35,7 +35,7 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
     saved.value = obj
     const levelPrices = Object.fromEntries(Object.entries(obj).filter(([name]) => name.endsWith('_price')))
     const detail = obj.detail && decodeURIComponent(obj.detail)
-    return { obj: { ...obj, detail, levelPrices } as object as Partial<Fields> }
+    return { obj: { ...obj, detail, levelPrices } as object as Fields }
   }
   const form = useForm(
     blank,

@@ -39,9 +39,8 @@ const circleOf = (isPublic: string, isForMembers: string, people: Person[]): Aud
   people,
 })
 
-/** Loads a form, or a template for a new one. */
-export async function loadDesign({ formId, templateId }: Readonly<Record<string, string>>): Promise<Partial<Design>> {
-  if (!formId && !templateId) return {}
+/** Loads the form or the template that the query names. */
+export async function loadDesign({ formId, templateId }: Readonly<Record<string, string>>) {
   const { obj: form } = formId
     ? await request('/form/form/getInfo', { formId })
     : await request('/form/form/getTemplateInfo', { formId: templateId! })
