@@ -1,7 +1,7 @@
 import { once } from 'node:events'
 import { rmSync } from 'node:fs'
 import { join } from 'node:path'
-import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright'
+import { chromium, type Browser, type BrowserContextOptions, type Locator, type Page } from 'playwright'
 import sharp from 'sharp'
 import { afterAll } from 'vitest'
 import { findChromium } from '../scripts/findProgram.mjs'
@@ -137,9 +137,27 @@ export async function startApp(settings: Record<string, string> = {}) {
 
 const home = '/office/home/main'
 
+/** Leaves out the middle of long texts. Their end has the dialogs and toasts, which are last in the document. */
+function shorten(texts: string) {
+  const line = texts.replace(/\s+/g, ' ')
+  return line.length > 1000 ? `${line.slice(0, 500)} … ${line.slice(-500)}` : line
+}
+
 /** Actions of a person with a phone. They ignore hidden elements: pages below the top one stay in the document. */
 export function phoneWith(page: Page) {
   const shown = (text: string | RegExp) => page.getByText(text, { exact: true }).filter({ visible: true })
+  const title = page.locator('.page:not(.under) .van-nav-bar__title')
+  /** Waits for a step. If it fails, adds to the error's message what the phone shows. */
+  async function describeFailure(step: Promise<void>) {
+    try {
+      await step
+    } catch (error) {
+      const read = (part: Locator) => part.innerText({ timeout: 1000 }).catch(() => '')
+      const [name, texts] = await Promise.all([read(title), read(page.locator('body'))])
+      if (texts) (error as Error).message += `\nPage on top: ${name}\nVisible: ${shorten(texts)}`
+      throw error
+    }
+  }
   let underWay = 0
   page.on('request', () => underWay++)
   page.on('requestfinished', () => underWay--)
@@ -185,7 +203,7 @@ export function phoneWith(page: Page) {
       await this.leave()
       await this.hasLoaded()
     },
-    tap: (text: string | RegExp) => shown(text).last().click(),
+    tap: (text: string | RegExp) => describeFailure(shown(text).last().click()),
     /** Double-taps a text. For the app, the taps are a tenth of a second apart, however long `between` takes. */
     async doubleTap(text: string, between = async () => {}) {
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
@@ -219,7 +237,7 @@ export function phoneWith(page: Page) {
     type: (placeholder: string, text: string) =>
       page.getByPlaceholder(placeholder, { exact: true }).filter({ visible: true }).last().fill(text),
     /** Waits until the text is visible. */
-    sees: (text: string | RegExp) => shown(text).last().waitFor(),
+    sees: (text: string | RegExp) => describeFailure(shown(text).last().waitFor()),
     /** Waits until the top page shows everything that it has requested. */
     async hasLoaded() {
       let isQuiet = false
@@ -236,7 +254,7 @@ export function phoneWith(page: Page) {
       }
     },
     /** The title of the page on top. */
-    title: () => page.locator('.page:not(.under) .van-nav-bar__title').innerText(),
+    title: () => title.innerText(),
     /** Signs in as the demo account, or as one of the sample people by name. */
     async signIn(name?: string) {
       await page.goto('/office/login/login')
