@@ -65,6 +65,11 @@ test('members can clock only near the shop, and are told how to allow the positi
   await member.sees('下班时间：自由打卡')
   await member.page.goBack()
   await expect.poll(() => leave.innerText()).toMatch(/^下班\s+\d\d:\d\d$/)
+
+  const clocked = (await leave.innerText()).slice(-5)
+  await member.tap('我的考勤')
+  const today = RegExp(`^${new Date().getDate()} .* ${clocked}`)
+  await top(member).getByRole('row', { name: today }).waitFor()
 })
 
 test('a page that stays open offers to clock in again on the next working day', async () => {

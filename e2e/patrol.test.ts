@@ -104,13 +104,14 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await expect.poll(() => manager.shown('XJ-006 配料间').count()).toBe(0)
 })
 
-test('adding a point to an inspection group keeps its other points, even if the list hasn’t loaded them', async () => {
+test('adding a point or a member to an inspection group keeps the others, even points that the list hasn’t loaded', async () => {
   for (let index = 10; index < 40; index++) {
     const point = { pointNo: `YX-${index}`, pointName: `夜巡点${index}` }
     await samples.ask('/check/point/create', { teamId, ...point })
   }
   const { list } = (await samples.ask('/check/point/getList', { teamId, keyword: 'YX-39' })).obj
-  const group = { groupName: '夜巡', pointIds: list[0].pointId, userIds: '' }
+  const { userId } = (await samples.find('check', 'user/getList', 'userId', { userName: '周白露' }))!
+  const group = { groupName: '夜巡', pointIds: list[0].pointId, userIds: userId }
   await samples.ask('/check/group/create', { teamId, ...group })
   const groups = (await samples.ask('/check/group/getList', { teamId, keyword: '夜巡' })).obj.list
 
@@ -122,4 +123,9 @@ test('adding a point to an inspection group keeps its other points, even if the 
   await manager.tap('确定')
   await manager.sees('夜巡点10')
   await manager.sees('夜巡点39')
+
+  await manager.tap('成员')
+  await manager.tap('吴霜降')
+  await manager.tap(/^确定/)
+  await expect.poll(() => top(manager).locator('.person').allInnerTexts()).toEqual(['吴霜降', '周白露'])
 })

@@ -104,8 +104,9 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await fillPopup('还款金额', '216.20')
   await page.goBack()
   await lin.shown('陈小美').waitFor({ state: 'detached' })
-  // 陈小美 has paid everything: the list of unpaid sales no longer has her.
+  // 陈小美 has paid everything. 马惊蛰 owes money for one sale, and waits for the goods of another.
   await tap('待付款')
+  await sees('欠款:575.00')
   await lin.hasLoaded()
   expect(await lin.shown('陈小美').count()).toBe(0)
 

@@ -1,3 +1,4 @@
+import { setTimeout } from 'node:timers/promises'
 import { eq } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
@@ -224,6 +225,17 @@ test('if two counters sell the last piece, or use the same card, at the same mom
   const form = { formId: 'f'.repeat(20), cusId: wang, bizType: 'amt', itemList: byCard.itemList, lessChargeAmt: '5' }
   expect(await obj('/vip/sale/create', form)).toEqual(await obj('/vip/sale/create', form))
   expect((await obj('/vip/cus/getInfo', { cusId: wang })).balAmt).toBe('5.00')
+
+  for (let round = 1; round <= 30; round++) {
+    const { chargeId } = await obj('/vip/charge/create', { cusId: wang, chargeType: 'amt', chargeAmt: '90' })
+    const replies = await Promise.all([
+      lin('/vip/sale/create', { teamId, ...byCard, lessChargeAmt: '90' }),
+      // Deleting takes less time than selling: begin it sooner or later during the sale.
+      setTimeout(round % 10).then(() => other('/vip/charge/delete', { teamId, chargeId })),
+    ])
+    const states = replies.map(({ state }) => state).sort()
+    expect(states, `a top-up is both spent and deleted in round ${round}`).toEqual(one)
+  }
 })
 
 test('settings of the shop front are saved, and invalid slides refused', async () => {
