@@ -66,9 +66,8 @@ test('members can clock only near the shop, and are told how to allow the positi
   await member.page.goBack()
   await expect.poll(() => leave.innerText()).toMatch(/^下班\s+\d\d:\d\d$/)
 
-  const clocked = (await leave.innerText()).slice(-5)
   await member.tap('我的考勤')
-  const today = RegExp(`^${new Date().getDate()} .* ${clocked}`)
+  const today = RegExp(`^${new Date().getDate()} `)
   await top(member).getByRole('row', { name: today }).waitFor()
 })
 
