@@ -1,18 +1,19 @@
 import { eq } from 'drizzle-orm'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { addDays, today } from '../../rules/dates'
 import { settings } from '../settings'
 import { usedAllowance } from '../tables/limits'
 import { projectTask } from '../tables/proj'
 import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { sessionCookieName } from './sessionCookie'
 
-const { testServer, lin, teamId } = await openSampleTeam('proj')
+const { testServer, lin, zhao, teamId } = await openSampleTeam('proj')
 
-async function callFrom(remoteAddress: string, path: string, body: object) {
+async function callFrom(remoteAddress: string, path: string, body: object, { session } = lin) {
   const headers = {
     'content-type': 'application/json',
     host: 'localhost',
-    cookie: `${sessionCookieName}=${lin.session}`,
+    cookie: `${sessionCookieName}=${session}`,
   }
   const init = { method: 'POST', headers, body: JSON.stringify(body) }
   const response = await testServer.server.request(path, init, { incoming: { socket: { remoteAddress } } })
@@ -67,7 +68,12 @@ test('all visitors of a public demo at the same IP address share one small allow
   expect((await upload(here)).state).toBe('success')
   expect((await upload(here)).state).toBe('success')
 
-  // With PUBLIC_URL, the daily limits apply again. Signing in works even if they are used up.
+  // With PUBLIC_URL, the daily limits apply again. Signing in works even if they are used up; it ends zhao's session.
   settings.publicUrl = publicUrl
-  expect((await callFrom(here, '/center/login/loginByDemo', {})).state).toBe('success')
+  expect((await callFrom(here, '/center/login/loginByDemo', {}, zhao)).state).toBe('success')
+
+  // A new day begins with nothing used, also for the tests that run in this process afterwards.
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(`${addDays(today(), 1)} 00:00:01`) })
+  expect((await copy(here)).state).toBe('success')
+  vi.useRealTimers()
 })
