@@ -99,7 +99,7 @@ export function onReachBottom(handler: () => unknown) {
   onUnmounted(() => reachBottom.delete(handler))
 }
 
-/** Runs `handler` before the page's form is saved. Saving waits until it has ended, and `cancelSave()` cancels it. */
+/** Runs `handler` before the page's form is saved, and waits for it. If it calls `cancelSave()`, nothing is saved. */
 export function beforeSave(handler: () => unknown) {
   const { beforeSave: handlers } = useFrame()
   handlers.add(handler)

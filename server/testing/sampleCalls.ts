@@ -367,7 +367,7 @@ const special: Record<string, (team: SampleTeam) => Needs> = {
   '/crm/bindWorkrept/sendSmsForBind': reports,
   '/crm/bindWorkrept/updateWorkrept': reports,
   '/crm/cus/claim': inPool,
-  '/crm/cus/copyToJxc': () => ({ body: { cusNo: 'b' } }),
+  '/crm/cus/copyToJxc': () => ({ steps: [set(crmRecord, { jxcCusId: null })], body: { cusNo: 'b' } }),
   '/crm/cus/create': () => ({ body: { cusNo: 'b', cusName: 'b' } }),
   '/crm/cus/updateCusStatus': () => ({ steps: [set(crmRecord, { cusStatus: 'b' })] }),
   '/crm/cus/updateSales': ({ other }) => ({ body: { salesId: other } }),

@@ -243,6 +243,8 @@ test('binding another team needs the code that was sent to its administrator', a
   const copy = { cusId, cusNo, cusName: '新店', levelId: level.levelId, salesId: sun.userId }
   expect((await sun('/crm/cus/copyToJxc', { ...copy, salesId: outsider.userId })).msg).toBe('该业务员不在进销存团队中')
   expect((await sun('/crm/cus/copyToJxc', copy)).state).toBe('success')
+  // A supervisor who had opened the same form mustn't create the customer a second time.
+  expect((await lin('/crm/cus/copyToJxc', { ...copy, cusNo: await proposedNumber() })).msg).toBe('这个客户已关联进销存')
   // Two colleagues were proposed the same number, and copy their customers at the same moment: only one succeeds.
   const atOnce = { cusNo: await proposedNumber(), cusName: '又一家' }
   const [ofSun, ofZhou] = await Promise.all([create(sun, 'cus'), create(zhou, 'cus')])

@@ -198,6 +198,8 @@ export const copyToJxc = command(
     remark: fields.text('备注', 5000),
   },
   async ({ db, team, record }, { cusId: _, ...customer }) => {
+    // A colleague may have copied the customer meanwhile: the inventory would get it twice.
+    if (record.jxcCusId) refuse('这个客户已关联进销存')
     const teamId = await requireBoundInventoryTeamId(db, team)
     const jxcCusId = await addInventoryCustomer(db, { ...customer, teamId })
     await db.update(crmRecord).set({ jxcCusId }).where(eq(crmRecord.cusId, record.cusId))
