@@ -50,7 +50,7 @@ export type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
 
 const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
 
-/** Visitors can use many IP addresses. All together, they may use as much as this number of them. */
+/** All visitors together may use as much as this number of IP addresses: one visitor can have many. */
 const mostVisitors = 50
 
 /**

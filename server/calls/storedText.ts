@@ -22,7 +22,7 @@ export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(
 const visitLogs = ['/center/userAccessLog/create', '/filing/file/addLog']
 
 /**
- * Bytes that each call counts besides its values. Even the smallest record takes space, also in indexes, and makes the
+ * Bytes counted for each call besides its values. Even the smallest record takes space, also in indexes, and makes the
  * lists longer that everybody loads.
  */
 const leastStored = {
@@ -35,7 +35,7 @@ const leastStored = {
 }
 
 /**
- * Bytes that each row counts which a call adds or changes, except for the first ten. Otherwise, a visitor could copy a
+ * Bytes counted for each row that a call adds or changes, except for the first ten. Otherwise, a visitor could copy a
  * large project until its team had hundreds of thousands of tasks, or fill the disk by renaming the unit of all goods
  * again and again.
  */
@@ -53,7 +53,7 @@ interface Stored {
   /** Bytes since then. */
   uncounted: number
 }
-/** What callers have stored today, by kind of call and `who` of `allowancesOf`. */
+/** Today's use by kind of call and `who` of `allowancesOf`, such as "saving 100001". */
 const storedToday = new Map<string, Stored>()
 let countedDay = ''
 
@@ -128,8 +128,8 @@ function watchWriting({ _: { session } }: Database, count: (bytes: number, rows:
   session.prepareQuery = ((query, ...others) => {
     for (const value of query.params) if (typeof value === 'string') count(Buffer.byteLength(value), 0)
     const prepared = prepare(query, ...others)
-    const execute = prepared.execute.bind(prepared)
     if (/^(insert|update) /.test(query.sql)) {
+      const execute = prepared.execute.bind(prepared)
       prepared.execute = async (...given) => {
         const result = await execute(...given)
         // With `returning`, the result is a list of rows.

@@ -31,7 +31,7 @@ const approver = alias(teamMember, 'approver')
  * whole member list for each application, because most teams are small.
  */
 
-/** Who has to decide on the open step: its approver or, if they have left the team, the administrator. */
+/** Id of the person who has to decide on the open step: the approver or, if they have left the team, the administrator. */
 const actingId = (db: Database) => {
   const administrator = db
     .select({ adminId: teams.adminId })
