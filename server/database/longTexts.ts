@@ -2,6 +2,7 @@ import { and, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from './handle'
+import { isAmong } from './sqlText'
 
 const rowsAtOnce = 20_000
 /**
@@ -36,16 +37,14 @@ export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, m
       .from(looked)
     return { found: found ?? [], unseen: unseen ?? [] }
   }
-  const isOneOf = (keys: readonly string[]) =>
-    sql`${key} = any(${sql.param(keys)}::text[]::${sql.raw(key.getSQLType())}[])`
 
   const { found, unseen } = await look(atFirst, among)
   if (!unseen.length) return and(among, matches)!
   for (let waiting = unseen; waiting.length;) {
     await setImmediate()
-    const next = await look(later, isOneOf(waiting.slice(0, rowsAtOnce)), waiting[0])
+    const next = await look(later, isAmong(key, waiting.slice(0, rowsAtOnce)), waiting[0])
     found.push(...next.found)
     waiting = [...next.unseen, ...waiting.slice(rowsAtOnce)]
   }
-  return isOneOf(found)
+  return isAmong(key, found)
 }

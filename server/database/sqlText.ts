@@ -14,6 +14,10 @@ export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL 
   )
 }
 
+/** Condition: the id is in the list. Sends all ids as one parameter: `inArray` fails with more than 65,535. */
+export const isAmong = (column: PgColumn, ids: readonly string[]) =>
+  sql`${column} = any(${sql.param(ids)}::text[]::${sql.raw(column.getSQLType())}[])`
+
 /** Condition: `time` is `since` or later, and before `until`. */
 export const isBetween = (time: PgColumn, { since, until }: { since: string; until: string }) =>
   and(gte(time, since), lt(time, until))

@@ -9,7 +9,7 @@ const asBuyer = (customer: Customer) => {
 }
 export type Buyer = ReturnType<typeof asBuyer>
 
-const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
+export const noReceiver = { recManName: '', recMobile: '', recAddress: '' }
 /**
  * Fields of a parcel's receiver. Forms never mix two people's changes to them: the parcel could go to a wrong address.
  */

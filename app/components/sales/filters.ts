@@ -12,6 +12,15 @@ export const blankDocumentFilters = {
   prodName: '',
 }
 
+/** The filters that the server takes. The others are only shown. */
+export const sentFilters = ({ startDate, endDate, salesId, cusId, prodId }: typeof blankDocumentFilters) => ({
+  startDate,
+  endDate,
+  salesId,
+  cusId,
+  prodId,
+})
+
 export const customerFilter = {
   kind: 'page',
   title: '会员',

@@ -26,3 +26,5 @@ export const auxiliaryKinds = [
   { kind: '部门', flag: 'ifEnableDept', id: 'deptId', name: 'deptName' },
   { kind: '职员', flag: 'ifEnableClerk', id: 'clerkId', name: 'clerkName' },
 ] as const
+/** Blank fields for auxiliary items, in a voucher line or in filters. */
+export const noAuxiliaryItems = { projectId: '', projectName: '', deptId: '', deptName: '', clerkId: '', clerkName: '' }

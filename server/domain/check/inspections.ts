@@ -1,9 +1,8 @@
 import { and, asc, eq, getTableColumns, sql } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
 import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { createGroupFinder } from '../../createGroupFinder'
-import { orEmpty } from '../../database/sqlText'
+import { isAmong, orEmpty } from '../../database/sqlText'
 import { isInTeam } from '../members'
 import { checkGroup, checkPoint, checkRecord } from '../../tables/check'
 import { account } from '../../tables/people'
@@ -13,9 +12,6 @@ type Group = typeof checkGroup.$inferSelect
 
 const { ifValue: _, creatorId: __, ...pointColumns } = getTableColumns(checkPoint)
 export { pointColumns }
-
-/** Sends all ids as one parameter: `inArray` would fail with more than 65,535. */
-const isAmong = (column: PgColumn, ids: readonly string[]) => sql`${column} = any(${sql.param(ids)}::bigint[])`
 
 /**
  * Adds to each inspection group its points and the members who inspect them, in the order in which they were chosen.

@@ -13,7 +13,7 @@ import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } fr
 import { storedFile } from '../../tables/files'
 import { teamMember } from '../../tables/teams'
 import { accessLog } from '../../tables/traces'
-import { orEmpty } from '../../database/sqlText'
+import { isAmong, orEmpty } from '../../database/sqlText'
 
 export type Item = typeof cabinetItem.$inferSelect
 
@@ -260,8 +260,8 @@ export async function deleteTree(db: Database, teamId: string, itemId: string) {
     .returning({ itemId: cabinetItem.itemId, kind: cabinetItem.kind })
   const fileIds = gone.filter(({ kind }) => kind === 'file').map((file) => file.itemId)
   if (!fileIds.length) return
-  const isGone = (column: PgColumn) => sql`${column} = any(${sql.param(fileIds)}::text[])`
-  for (const table of [cabinetFavorite, cabinetLog, cabinetLink]) await db.delete(table).where(isGone(table.fileId))
+  for (const table of [cabinetFavorite, cabinetLog, cabinetLink])
+    await db.delete(table).where(isAmong(table.fileId, fileIds))
 }
 
 /** Adds to a file's log who did what with it. */
