@@ -2,6 +2,7 @@ import { defineConfig, type TestProjectConfiguration } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { availableParallelism } from 'node:os'
 import { stepTimeout } from './e2e/stepTimeout.ts'
+import { findChromium } from './scripts/findChromium.mjs'
 import { findPostgres } from './scripts/findPostgres.mjs'
 
 // The time zone of the server and the phones.
@@ -64,6 +65,20 @@ class LongFirst extends BaseSequencer {
   }
 }
 
+const journeys: TestProjectConfiguration = {
+  extends: true,
+  test: {
+    name: 'journeys',
+    include: ['e2e/**/*.test.ts'],
+    globalSetup: 'e2e/prepare.ts',
+    ...limits,
+    expect: { poll: { timeout: stepTimeout } },
+    maxWorkers: journeysAtOnce,
+    // End-to-end tests run last: other tests would take the processors from their browsers.
+    sequence: { groupOrder: 1 },
+  },
+}
+
 export default defineConfig({
   resolve: { alias: { '@': import.meta.dirname } },
   test: {
@@ -74,19 +89,7 @@ export default defineConfig({
         test: { ...limits, name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false },
       },
       ...serverTests,
-      {
-        extends: true,
-        test: {
-          name: 'journeys',
-          include: ['e2e/**/*.test.ts'],
-          globalSetup: 'e2e/prepare.ts',
-          ...limits,
-          expect: { poll: { timeout: stepTimeout } },
-          maxWorkers: journeysAtOnce,
-          // End-to-end tests run last: other tests would take the processors from their browsers.
-          sequence: { groupOrder: 1 },
-        },
-      },
+      ...(findChromium() ? [journeys] : []),
     ],
   },
 })

@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { chromium, type Browser, type BrowserContextOptions, type Locator, type Page } from 'playwright'
 import sharp from 'sharp'
 import { afterAll } from 'vitest'
-import { findChromium } from '../scripts/findProgram.mjs'
+import { findChromium } from '../scripts/findChromium.mjs'
 import { freePort } from '../scripts/freePort.mjs'
 import { copySamples } from '../server/testing/samples'
 import { startServerProcess } from './launch'
@@ -50,7 +50,7 @@ export async function startServer(settings: Record<string, string> = {}) {
 }
 
 export async function openBrowser(args: string[] = []) {
-  const browser = await chromium.launch({ executablePath: findChromium(), args })
+  const browser = await chromium.launch({ ...findChromium(), args })
   started.push(() => browser.close())
   return browser
 }
@@ -79,6 +79,7 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
     ),
   )
   await context.addInitScript(reportWhatNeedsTap)
+  await context.addInitScript(denyWhatWouldBeAsked)
   return context
 }
 
@@ -107,6 +108,20 @@ function reportWhatNeedsTap() {
   Clipboard.prototype.writeText = function (text) {
     check('copying a text')
     return writeText.call(this, text)
+  }
+}
+
+/**
+ * Lets the browser say that a permission is denied when it would have to ask for it. Nobody can answer a headless
+ * browser, so it refuses anyway, but its permission would stay "prompt". Runs in the browser.
+ */
+function denyWhatWouldBeAsked() {
+  if (!('Permissions' in window)) return
+  const { query } = Permissions.prototype
+  Permissions.prototype.query = async function (permission) {
+    const status = await query.call(this, permission)
+    if (status.state === 'prompt') Object.defineProperty(status, 'state', { value: 'denied' })
+    return status
   }
 }
 
@@ -165,6 +180,13 @@ export function phoneWith(page: Page) {
   return {
     page,
     shown,
+    /** Moves the phone to a place, and allows the app to use its position. */
+    async standAt(position: { latitude: number; longitude: number }) {
+      await page.context().setGeolocation(position)
+      await page.context().grantPermissions(['geolocation'])
+      // The app accepts a position that the browser has cached: this call replaces it with the new one.
+      await page.evaluate(() => new Promise((found) => navigator.geolocation.getCurrentPosition(found)))
+    },
     /** Opens a page. The first try fails if the app is still going back after a save: then tries once more. */
     open: (path: string) =>
       page.goto(path).catch((error: Error) => {

@@ -19,13 +19,6 @@ const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 const shop = { latitude: 31.2304, longitude: 121.4737 }
 const farAway = { latitude: 31.2404, longitude: 121.4737 }
 
-async function standAt(phone: Phone, position: typeof shop) {
-  await phone.page.context().setGeolocation(position)
-  await phone.page.context().grantPermissions(['geolocation'])
-  // The app accepts a position that the browser has cached: this call replaces it with the new one.
-  await phone.page.evaluate(() => new Promise((found) => navigator.geolocation.getCurrentPosition(found)))
-}
-
 test('members can clock only near the shop, and are told how to allow the position', async () => {
   await administrator.tap('设置')
   await administrator.tap('团队设置')
@@ -38,7 +31,7 @@ test('members can clock only near the shop, and are told how to allow the positi
   await administrator.sees('请设置GPS打卡点')
   await administrator.tap('确认')
   await administrator.tap('添加GPS打卡点')
-  await standAt(administrator, shop)
+  await administrator.standAt(shop)
   await administrator.tap('获取当前经纬度')
   await expect.poll(() => administrator.page.getByPlaceholder('打卡点名称').inputValue()).not.toBe('')
   await administrator.type('打卡点名称', '小满烘焙坊店面')
@@ -53,13 +46,13 @@ test('members can clock only near the shop, and are told how to allow the positi
   await member.sees('尚未授权')
   await member.tap('去授权')
   await member.sees('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
-  await standAt(member, farAway)
+  await member.standAt(farAway)
   await member.tap('确认')
   await clock.click()
   await member.sees(/您离打卡点还有\d+米，请到500米以内打卡/)
   await member.tap('确认')
 
-  await standAt(member, shop)
+  await member.standAt(shop)
   await clock.click()
   await member.sees('继续打卡')
   await member.sees('下班时间：自由打卡')
@@ -75,7 +68,7 @@ test('a page that stays open offers to clock in again on the next working day', 
   // Sign in as the owner: everybody else in the sample company has already clocked in by nine.
   const owner = await app.phone()
   await owner.signIn('林小满')
-  await standAt(owner, shop)
+  await owner.standAt(shop)
   const { page } = owner
   await page.clock.install()
   await owner.open(`/attend/home/main${new URL(administrator.page.url()).search}`)

@@ -9,15 +9,13 @@ beforeAll(async () => {
 })
 
 test('a visit is recorded with the chosen address, once the app may read the position', async () => {
-  const context = phone.page.context()
-  await context.setGeolocation({ latitude: 30.25, longitude: 120.15 })
   const { ask, teamOf } = await openSamples(phone)
   const teamId = teamOf('attend')
 
   await phone.open(`/attend/outsign/main?teamId=${teamId}`)
   await phone.tap('确认')
   await phone.sees('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
-  await context.grantPermissions(['geolocation'])
+  await phone.standAt({ latitude: 30.25, longitude: 120.15 })
   await phone.tap('确认')
   await phone.sees('示例便利店1(示例路1号)')
 
@@ -39,7 +37,7 @@ test('a visit is recorded with the chosen address, once the app may read the pos
   // If the page is still open when the person reaches the next customer, it takes the new position.
   await phone.tap('历史签到记录')
   await expect.poll(phone.title).not.toBe('签到')
-  await context.setGeolocation({ latitude: 30.35, longitude: 120.15 })
+  await phone.standAt({ latitude: 30.35, longitude: 120.15 })
   await phone.page.goBack()
   await phone.sees('示例便利店1(示例路1号)')
   await phone.page.getByRole('button', { name: '签到', exact: true }).click()

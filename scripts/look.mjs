@@ -1,10 +1,10 @@
 // Operates the running app and takes a picture: node scripts/look.mjs <address> <picture.png> [<step> <value>]…
 // Steps are the functions in `does`, for example: as "孙芒种" tap "小满记账" text ""
 import { chromium } from 'playwright'
-import { findChromium } from './findProgram.mjs'
+import { findChromium } from './findChromium.mjs'
 
 const [address, picture, ...steps] = process.argv.slice(2)
-const browser = await chromium.launch({ executablePath: findChromium() })
+const browser = await chromium.launch(findChromium())
 const page = await browser.newPage({
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 1,

@@ -1,12 +1,18 @@
-// Ends with one clear line if Node is older than package.json asks for. Every command loads this file first: an older
-// Node may fail to read the command's own file, and then only reports a SyntaxError.
+// Ends with one clear line if package.json doesn't accept this version of Node. Every command loads this file first: an
+// older Node may fail to read the command's own file, and then only reports a SyntaxError.
 const { engines } = require('../package.json')
 
-const [major, minor] = engines.node.match(/\d+/g).map(Number)
-const [ownMajor, ownMinor] = process.versions.node.split('.').map(Number)
-if (ownMajor < major || (ownMajor === major && ownMinor < minor)) {
+const [major, minor] = process.versions.node.split('.').map(Number)
+
+/** @param range "^20.19.0" for later versions of Node 20, or ">=22.12.0" for all later versions */
+function isWithin(range) {
+  const [fromMajor, fromMinor] = range.match(/\d+/g).map(Number)
+  return major === fromMajor ? minor >= fromMinor : range.startsWith('>=') && major > fromMajor
+}
+
+if (!engines.node.split(' || ').some(isWithin)) {
   console.error(
-    `dizi needs Node ${major}.${minor} or later, but ${process.execPath} is Node ${process.versions.node}. Install a newer one from https://nodejs.org.`,
+    `dizi can't run on Node ${process.versions.node} (${process.execPath}). Install a newer one from https://nodejs.org.`,
   )
   process.exit(1)
 }

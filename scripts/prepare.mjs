@@ -2,13 +2,13 @@ import { spawnSync } from 'node:child_process'
 import { accessSync, constants, existsSync, readdirSync, statSync } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { findPostgres } from './findPostgres.mjs'
-import { findChromium, findProgram, hasWebKit } from './findProgram.mjs'
+import { findProgram, hasWebKit } from './findProgram.mjs'
 
 process.chdir(join(import.meta.dirname, '..'))
 
 /** Runs a command. If it fails, prints the reason and ends this process. */
 export function runOrExit(command, ...args) {
-  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit', shell: process.platform === 'win32' })
+  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit' })
   if (status === 0) return
   const reason = error?.message ?? (signal ? `stopped from outside (${signal})` : `exit code ${status}`)
   console.error(`\n${[command, ...args].join(' ')} failed: ${reason}`)
@@ -64,9 +64,18 @@ function installFromDebian(...names) {
   spawnSync('apt-get', ['install', '-qq', '--no-install-recommends', ...names], { stdio: 'inherit', env })
 }
 
-export function installChromium() {
-  if (!findChromium()) installFromDebian('chromium')
-  if (!findChromium()) runOrExit('npx', 'playwright', 'install', 'chromium')
+/** Installs the headless shell of Chromium. Returns whether there is a Chromium now, even if it is another one. */
+export async function installChromium() {
+  // Playwright is one of the packages that `installPackages` installs.
+  const { findChromium, findHeadlessShell } = await import('./findChromium.mjs')
+  if (!findHeadlessShell()) installFromDebian('chromium-headless-shell')
+  if (!findHeadlessShell()) {
+    // Playwright tries five times. On a network that silently drops the connection, each try would wait half a minute.
+    const env = { ...process.env, PLAYWRIGHT_DOWNLOAD_CONNECTION_TIMEOUT: '5000' }
+    const stdio = ['ignore', 'inherit', 'ignore']
+    spawnSync('npx', ['playwright', 'install', '--only-shell', 'chromium'], { env, stdio })
+  }
+  return !!findChromium()
 }
 
 export function installPostgres() {

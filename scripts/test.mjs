@@ -6,11 +6,15 @@ import { join } from 'node:path'
 import { installChromium, installFaketime, installPackages, installPostgres, installWebKit } from './prepare.mjs'
 
 installPackages()
-installChromium()
-const hasPostgres = installPostgres()
-if (!hasPostgres && process.env.CI) throw new Error('PostgreSQL could not be installed')
-if (!hasPostgres) console.log('PostgreSQL is not installed: the server is only tested with the embedded database.')
-if (!installWebKit()) console.log('WebKit is not installed: the test of the app on iPhones is left out.')
+/** Says what the tests do without a program. In CI, all programs must be there. */
+function reportMissing(program, consequence) {
+  if (process.env.CI) throw new Error(`${program} could not be installed`)
+  console.log(`${program} is not installed: ${consequence}`)
+}
+
+if (!(await installChromium())) reportMissing('Chromium', 'the end-to-end tests are left out.')
+if (!installPostgres()) reportMissing('PostgreSQL', 'the server is only tested with the embedded database.')
+if (!installWebKit()) reportMissing('WebKit', 'the test of the app on iPhones is left out.')
 
 const args = process.argv.slice(2)
 const command = [process.execPath, 'node_modules/vitest/vitest.mjs', 'run']

@@ -16,7 +16,7 @@ afterEach(() => {
   lines.length = 0
 })
 
-const secret = '张三 8,000 "元"\n    at home'
+const secret = '张三 8,000 "元"\n    at dinner'
 test.each([
   ['a value that is no number', sql`select ${secret}::text::numeric`, '22P02', 'type numeric'],
   ['a second row with the same key', sql`insert into account_login select * from account_login`, '23505', '_pk"'],
@@ -26,7 +26,7 @@ test.each([
   expect(lines).toHaveLength(1)
   expect(lines[0]).toMatch(/^saving failed: /)
   for (const part of [code, hint, 'log.test.ts']) expect(lines[0]).toContain(part)
-  for (const part of ['张三', '8,000', 'home']) expect(lines[0]).not.toContain(part)
+  for (const part of ['张三', '8,000', 'dinner']) expect(lines[0]).not.toContain(part)
 })
 
 test('a repeated failure is logged once, and then counted', () => {

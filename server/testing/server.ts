@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm'
 import { randomBytes } from 'node:crypto'
 import { rmSync } from 'node:fs'
 import { afterAll, inject, vi } from 'vitest'
@@ -8,6 +9,7 @@ import { samplePeople, type SamplePersonKey } from '../demo/shared/people'
 import { createServer } from '../calls/http'
 import { sessionCookieName } from '../calls/sessionCookie'
 import { addSampleTeams, sampleTime } from './sampleCalls'
+import { session } from '../tables/people'
 import { codeOfSamplePerson } from '../external/standIns'
 import { settings } from '../settings'
 import { copySamples } from './samples'
@@ -59,6 +61,8 @@ export async function openTestServer() {
       const code = codeOfSamplePerson(samplePeople.find(({ subject }) => subject === person)!.subject)
       const { sessionId, obj, msg } = await post('/center/login/tryLoginByAppUserInfo', { code })
       if (!obj) throw new Error(msg)
+      // Some tests turn the clock by years, which the embedded database follows: the session would expire.
+      await data.db.update(session).set({ seenAt: '2100-01-01 00:00:00' }).where(eq(session.userId, obj.userId))
       return callerWith(sessionId, obj.userId)
     },
   }

@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, expect, inject, test, vi } from 'vitest'
 import { sentMessages } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -100,7 +100,9 @@ test('a pay sheet replaces one of the same name until a payslip has been sent', 
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })
 })
 
-test('a payroll stays listed for twelve months, and next year’s doesn’t replace it', async () => {
+// The embedded database follows the clock that this test turns, but payrolls must keep the date of their upload.
+const hasOwnClock = !!inject('samples').postgres
+test.runIf(hasOwnClock)('a payroll stays listed for twelve months, and next year’s doesn’t replace it', async () => {
   const sheet = [slip(sun.userId, '孙芒种', '5000')]
   const { obj } = await upload('年底', sheet)
   await lin('/salary/teamSalary/sendAll', obj)
