@@ -50,7 +50,7 @@ export async function startServer(settings: Record<string, string> = {}) {
 }
 
 export async function openBrowser(args: string[] = []) {
-  const browser = await chromium.launch({ ...findChromium(), args })
+  const browser = await chromium.launch({ executablePath: findChromium(), args })
   started.push(() => browser.close())
   return browser
 }

@@ -1,24 +1,28 @@
-import { existsSync } from 'node:fs'
+import { spawnSync } from 'node:child_process'
+import { existsSync, readdirSync } from 'node:fs'
+import { join } from 'node:path'
 import { chromium } from 'playwright'
 import { findProgram } from './findProgram.mjs'
 
-/** Chromium without a window. It runs the end-to-end tests a third faster than the whole browser. */
-export const findHeadlessShell = () => findProgram('chromium-headless-shell')
+/**
+ * Returns Chromium's headless shell, if it is installed. The end-to-end tests take a third less time in it than in the
+ * whole browser.
+ */
+export const findHeadlessShell = () => findProgram('chromium-headless-shell') ?? findDownloadedShell()
 
-/** Whether `playwright install --only-shell chromium` has downloaded the headless shell. */
-function isShellDownloaded() {
+function findDownloadedShell() {
   // Playwright only tells where the whole browser would be: the shell's folder is beside it.
   const folder = chromium.executablePath().replace(/([\\/])chromium-(\d+)\1.*/, '$1chromium_headless_shell-$2')
-  return existsSync(folder)
+  const name =
+    existsSync(folder) && readdirSync(folder, { recursive: true }).find((file) => /headless.shell$/.test(file))
+  if (!name) return undefined
+  const program = join(folder, name)
+  // A downloaded browser can't start if the system lacks its libraries.
+  return spawnSync(program, ['--version']).status === 0 ? program : undefined
 }
 
 const onMacs = ['Google Chrome', 'Chromium'].map((name) => `/Applications/${name}.app/Contents/MacOS/${name}`)
 
-/** Returns the options with which Playwright launches this machine's fastest Chromium. Undefined if it has none. */
-export function findChromium() {
-  const shell = findHeadlessShell()
-  if (!shell && isShellDownloaded()) return {}
-  const executablePath =
-    shell ?? findProgram('chromium', 'chromium-browser', 'google-chrome') ?? onMacs.find(existsSync)
-  return executablePath && { executablePath }
-}
+/** Returns the Chromium for the end-to-end tests: the headless shell or, without it, another one. */
+export const findChromium = () =>
+  findHeadlessShell() ?? findProgram('chromium', 'chromium-browser', 'google-chrome') ?? onMacs.find(existsSync)

@@ -4,7 +4,7 @@ import { chromium } from 'playwright'
 import { findChromium } from './findChromium.mjs'
 
 const [address, picture, ...steps] = process.argv.slice(2)
-const browser = await chromium.launch(findChromium())
+const browser = await chromium.launch({ executablePath: findChromium() })
 const page = await browser.newPage({
   viewport: { width: 390, height: 844 },
   deviceScaleFactor: 1,

@@ -72,8 +72,8 @@ export async function installChromium() {
   if (!findHeadlessShell()) {
     // Playwright tries five times. On a network that silently drops the connection, each try would wait half a minute.
     const env = { ...process.env, PLAYWRIGHT_DOWNLOAD_CONNECTION_TIMEOUT: '5000' }
-    const stdio = ['ignore', 'inherit', 'ignore']
-    spawnSync('npx', ['playwright', 'install', '--only-shell', 'chromium'], { env, stdio })
+    console.log('Downloading Chromium for the end-to-end tests...')
+    spawnSync('npx', ['playwright', 'install', '--only-shell', 'chromium'], { env })
   }
   return !!findChromium()
 }
