@@ -184,6 +184,23 @@ test('after a lost reply, the person can open the saved draft and submit it', as
   expect(await zhou.page.locator('.page:not(.under) .van-tag').innerText(), 'status after “拒绝”').toBe('已否决')
 })
 
+test('a row without its required fields keeps an application from being handed in, unless it is deleted', async () => {
+  await applicant.open(`/appr/home/main?teamId=${teamId}`)
+  await applicant.tap('采购')
+  await applicant.page.getByLabel('预计金额').fill('900')
+  await applicant.type('采购事由', '旧的坏了')
+  const submit = async () => {
+    await applicant.tap('提交申请')
+    await applicant.tap('提交')
+  }
+  await submit()
+  await applicant.sees('明细表第1行：请填写“物品”')
+  await applicant.tap('确认')
+  await applicant.tap('删除该行')
+  await submit()
+  await applicant.sees('提交成功')
+})
+
 test('when a new rule needs another field, an application that is being written gets it and keeps what was typed', async () => {
   await applicant.open(`/appr/home/main?teamId=${teamId}`)
   await applicant.tap('买设备')

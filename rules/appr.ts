@@ -104,12 +104,15 @@ export const withEmptyValues = (fields: readonly ApprovalField[], values: Readon
 })
 
 /**
- * Initial values of a new application: today for dates, the first option for choice fields. Other fields are left out.
+ * Initial values of a new application or of a row in its table: today for dates, the first option for choice fields, ""
+ * for other required fields. The server learns of a row only by its values: without "", an untouched row would be lost
+ * instead of being refused.
  */
 export const startValues = (fields: readonly ApprovalField[], today: string) =>
   Object.fromEntries(
     fields.flatMap((field) => {
       if (field.fieldType === 'date') return [[field.fieldId, today]]
-      return field.fieldType === 'select' ? [[field.fieldId, optionsOf(field)[0] ?? '']] : []
+      if (field.fieldType === 'select') return [[field.fieldId, optionsOf(field)[0] ?? '']]
+      return field.ifRequire === 'Y' ? [[field.fieldId, '']] : []
     }),
   )
