@@ -163,7 +163,7 @@ test('after a lost reply, the person can open the saved draft and submit it', as
   }
   await applicant.page.route('**/appr/apply/create', loseReply, { times: 1 })
   await applicant.tap('保存为草稿')
-  await applicant.sees(/没有收到回复/)
+  await applicant.sees(/网络中断/)
   await applicant.tap('提交申请')
   await applicant.tap('提交')
   await applicant.tap('修改已保存的')

@@ -68,7 +68,7 @@ test('a lost reply neither duplicates the record nor loses what was typed', asyn
     await route.abort()
   })
   await owner.tap('保存')
-  await owner.sees(/没有收到回复/)
+  await owner.sees(/网络中断/)
   await owner.page.unroute('**/cash/rec/create')
   expect(await owner.page.getByPlaceholder('请输入摘要').inputValue()).toBe('信号不好')
   await owner.tap('保存')

@@ -183,7 +183,7 @@ test('a form waits for its record, points to a wrong field, and keeps what was t
 
   await phone.page.route('**/cash/rec/update', (route) => route.abort(), { times: 1 })
   await phone.tap('保存')
-  await phone.sees(/没有收到回复/)
+  await phone.sees(/网络中断/)
   await phone.page.goBack()
   await phone.tap('继续填写')
   expect(await onPage('textarea').inputValue()).toBe('改过的')

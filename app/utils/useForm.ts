@@ -137,7 +137,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   page.unsavedNotice = () => {
     const isUnsaved = (content.isChanged() || page.isOutcomeUnknown) && !isSaving.value
     if (!isUnsaved || draft?.holds(record)) return ''
-    return page.isOutcomeUnknown ? '没有收到回复，不知道填写的内容是否已保存' : unsavedInput
+    return page.isOutcomeUnknown ? '网络中断，不知道填写的内容是否已保存' : unsavedInput
   }
 
   if (load) {

@@ -9,7 +9,7 @@ import { formIds } from './formIds'
 import type { SavedRecordLink } from './lostReplies'
 import { HandledError } from './request'
 
-const savedUnnoticed = '刚才没有收到回复，其实已经保存，后来填写的不在其中。'
+const savedUnnoticed = '刚才网络中断，但内容已经保存，之后的修改还没有保存。'
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Optional settings of `useSave`: what it shows while saving, and what happens afterwards. */
@@ -28,6 +28,8 @@ export interface SaveSettings<Reply> {
   pagesToClose?: (reply: Reply) => Promise<number>
   /** Runs after saving, instead of showing the reply's message and closing the page. */
   then?: (reply: Reply) => unknown
+  /** Set if sending twice never creates a second record, such as for an approver's decision. */
+  createsNothing?: boolean
   /** Whether an empty form for the next record opens after saving, instead of closing the page. */
   startsAnew?: () => boolean
   /** Query of the empty form that opens after saving (`startsAnew`), if it differs from this page's. */
@@ -57,6 +59,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     handBack,
     pagesToClose,
     then,
+    createsNothing,
     startsAnew,
     nextQuery,
     ids = formIds(),
@@ -118,7 +121,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     page.isOutcomeUnknown = true
     silenceNetworkNotice()
     const isHere = stack.includes(page)
-    const doubt = '没有收到回复，不知道是否已保存'
+    const doubt = '网络中断，不知道是否已保存'
     if (isHere) toast(`${doubt}\n填写的内容还在，请重试`)
     else tell(`${doubt}。请先查看，需要时再重新填写`)
   }
@@ -135,7 +138,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
     const action = record?.takesChanges ? '修改已保存的' : '查看已保存的'
-    const ask = () => confirm(savedUnnoticed, action, { cancelButtonText: '再提交一次' })
+    const question = createsNothing ? savedUnnoticed : `${savedUnnoticed}再提交一次会多出一份。`
+    const ask = () => confirm(question, action, { cancelButtonText: '再提交一次' })
     if (meaning === 'change' || !(await ask())) return deliver(subject)
     page.isOutcomeUnknown = false
     giveUp?.()

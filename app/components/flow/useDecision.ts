@@ -47,6 +47,7 @@ export function useDecision<Decision extends string>(
     },
     {
       ids,
+      createsNothing: true,
       about: () => first?.stepId ?? '',
       async then({ msg }) {
         const { stepId, remark } = first!
@@ -56,7 +57,7 @@ export function useDecision<Decision extends string>(
         // that step.
         if (!hasMovedOn || answer.remark === remark) answer.remark = ''
         reload()
-        if (hasMovedOn) await tell(`刚才没有收到回复，其实${msg}。现在是下一步，请查看后再操作`)
+        if (hasMovedOn) await tell(`刚才网络中断，但上一步${msg}。现在是下一步，请查看后再操作`)
         // Without this message, people would tap again: their next step looks much like the one they have just
         // approved.
         else toast(msg)
