@@ -61,6 +61,13 @@ test('both phone numbers of a customer can be called, and giving the customer to
   await customer.getByRole('button', { name: '打电话' }).click()
   await seller.sees('拨打座机 0571-88001122')
   await seller.tap('取消')
+  await seller.page.locator('.van-action-sheet').waitFor({ state: 'hidden' })
+  // A tap beside the menu, such as to hide the keyboard, must not delete what was typed there.
+  await seller.type('快速填写跟进', '没人接，明早再打')
+  await seller.page.touchscreen.tap(195, 835)
+  await seller.tap('继续填写')
+  await seller.tap('保存跟进')
+  await expect.poll(() => customer.innerText()).toContain('没人接，明早再打')
 
   await seller.open(`/crm/cus/main_claim?teamId=${teamId}`)
   await customer.getByText('湖畔书房').click()

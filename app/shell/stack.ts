@@ -119,10 +119,13 @@ export function back(steps = 1) {
   } else if (currentPage()?.path !== homePath) relaunch(homePath)
 }
 
+/** Asks whether to leave a page or sheet although something would be lost. `notice` says what, such as `unsavedInput`. */
+export const confirmLeaving = (notice: string) =>
+  confirm(`${notice}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
+
 async function askToLeave(steps?: number) {
   const page = currentPage()!
-  const leaves = await confirm(`${page.unsavedNotice!()}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
-  if (!leaves || currentPage() !== page) return
+  if (!(await confirmLeaving(page.unsavedNotice!())) || currentPage() !== page) return
   page.unsavedNotice = undefined
   back(steps)
 }
