@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 beforeAll(async () => (app = await startApp()))
@@ -131,4 +132,30 @@ test('a list can show one status only, and a notice then goes only to those who 
   await manager.sees('发送成功')
   const sent = await (await fetch(`${app.server.address}/outside`)).text()
   expect(/→ (\S+) [^→]*师傅明天上午来修/.exec(sent)?.[1], 'who gets the notice').toBe('周白露')
+})
+
+test('a record keeps a ticked option that its form no longer has, until somebody unticks it', async () => {
+  const manager = await app.phone()
+  await manager.signIn('林小满')
+  const { ask, teamOf } = await openSamples(manager)
+  const teamId = teamOf('form')
+  const { userId: ownerUserId } = (await ask('/form/my/getSysInfo', { teamId })).obj.sysTeamUser
+  const formWith = (fieldData: string) => ({
+    ...{ teamId, formName: '订奶茶', ownerUserId },
+    fieldList: [{ fieldId: 'extra', fieldName: '加料', fieldType: '多选框', fieldData }],
+  })
+  const { formId } = (await ask('/form/form/create', formWith('珍珠,椰果,布丁'))).obj
+  const valueList = [{ fieldId: 'extra', value: '珍珠,布丁' }]
+  const { recId } = (await ask('/form/rec/create', { formId, creatorUserName: '林小满', valueList })).obj
+  await ask('/form/form/update', { formId, ...formWith('珍珠,椰果') })
+  for (const [option, expected] of [
+    ['椰果', '珍珠,椰果,布丁'],
+    ['布丁', '珍珠,椰果'],
+  ] as const) {
+    await manager.open(`/form/rec/edit?${new URLSearchParams({ teamId, formId, recId })}`)
+    await manager.tap(option)
+    await manager.tap('提交')
+    await manager.sees('保存成功')
+    expect((await ask('/form/rec/getInfo', { recId })).obj.valueList[0].value).toBe(expected)
+  }
 })

@@ -92,8 +92,8 @@ function knownOptions(field: DefinedField) {
 }
 
 /**
- * Returns a message if the field can't have this value. A draft may lack required values. The value from `before` is
- * always accepted, even if the field no longer offers it.
+ * Returns a message if the field can't have this value. A draft may lack required values. `before` is the record's
+ * current value: it is always accepted, and so are options in it that the field no longer offers.
  */
 export function problemWith(field: DefinedField, value: string, { isDraft = false, before = '' } = {}) {
   const { fieldName, ifRequire } = field
@@ -108,7 +108,10 @@ export function problemWith(field: DefinedField, value: string, { isDraft = fals
       return !isDate(value) && !isDateTime(value) && `“${fieldName}”的时间不正确`
     case 'choice':
       return !knownOptions(field).has(value) && `请重新选择“${fieldName}”`
-    case 'choices':
-      return !value.split(',').every((one) => knownOptions(field).has(one)) && `请重新选择“${fieldName}”`
+    case 'choices': {
+      const held = before.split(',').filter(Boolean)
+      const mayHave = (option: string) => knownOptions(field).has(option) || held.includes(option)
+      return !value.split(',').every(mayHave) && `请重新选择“${fieldName}”`
+    }
   }
 }

@@ -137,10 +137,12 @@ test('a form may change while it is being filled in', async () => {
   const recId = await fillIn(sun, form.formId, { title: '蛋糕', taste: '咸' })
   const changed = [field('title', '单行框'), field('taste', '多选框', { fieldData: '甜' })]
   expect(await lin('/form/form/update', { ...form, fieldList: changed })).toMatchObject({ state: 'success' })
-  await fillIn(sun, form.formId, { title: '面包', qty: '5' })
-  // A record may keep an option that was removed from the form.
-  const update = { recId, ...filled({ title: '大蛋糕', taste: '咸' }) }
-  expect(await sun('/form/rec/update', update)).toMatchObject({ state: 'success' })
+  const later = await fillIn(sun, form.formId, { title: '面包', qty: '5' })
+  // A record may keep an option that was removed from the form, also when another is added. Others can't get it.
+  const choose = async (recId: string, taste: string) =>
+    (await sun('/form/rec/update', { recId, ...filled({ title: '大蛋糕', taste }) })).msg
+  expect([await choose(recId, '咸'), await choose(recId, '甜,咸')]).toEqual(['保存成功', '保存成功'])
+  expect([await choose(recId, '甜,咸,辣'), await choose(later, '甜,咸')]).toEqual(Array(2).fill('请重新选择“口味”'))
 
   await lin('/form/form/update', { ...form, fieldList: [...changed, field('phone', '手机框', { ifRequire: 'Y' })] })
   expect((await sun('/form/rec/create', { formId: form.formId, ...filled({ title: '蛋糕' }) })).msg).toMatch(
