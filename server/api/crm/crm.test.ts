@@ -189,9 +189,14 @@ test('records follow a replaced option of a team’s own field only if the perso
   await save({ fieldName: '渠道', fieldType: '多选框', ifCus: 'Y', fieldData: '展会,网店' })
   const field = (await lin('/crm/cusField/getList', { teamId })).obj.cusFieldList.at(-1)
   const held = (value: string) => ({ fieldId: field.fieldId, value })
-  const cusId = await create(sun, 'cus', { valueList: [held('展会,网店')] })
+  const chosen = { valueList: [held('展会,网店')] }
+  const [cusId, other] = [await create(sun, 'cus', chosen), await create(sun, 'cus', chosen)]
   await save({ ...field, fieldData: '展会,抖音' })
   expect((await infoOf(cusId)).valueList).toEqual([held('展会,网店')])
+  // A customer keeps the removed option when another one is added, but can't get it back.
+  const choose = async (value: string) => (await sun('/crm/cus/update', { cusId: other, valueList: [held(value)] })).msg
+  expect(await choose('展会,抖音,网店')).toBe('保存成功')
+  expect([await choose('展会'), await choose('展会,网店')]).toEqual(['保存成功', '请重新选择“渠道”'])
 
   await save(field)
   const renamed = { ...field, fieldData: '展会,网上商城' }
