@@ -13,7 +13,15 @@ const more = (team: string) =>
   phone.page.locator('.record', { hasText: team }).getByRole('button', { name: '更多' }).click()
 
 test('a person signs in, chooses a company, and arranges its teams', async () => {
+  let reply = () => {}
+  const mayReply = new Promise<void>((resolve) => (reply = resolve))
+  await phone.page.route('**/center/login/getWays', (route) => mayReply.then(() => route.continue()))
   await phone.open('/')
+  const placeOfWeChat = () => phone.shown('微信登录').boundingBox()
+  const before = await placeOfWeChat()
+  reply()
+  await phone.sees('登录演示帐号')
+  expect(await placeOfWeChat(), 'place that a tap for “微信登录” hits').toEqual(before)
   await phone.tap('登录演示帐号')
   await phone.sees('小满烘焙坊')
   const atFirst = await teamNames()
