@@ -21,8 +21,9 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.tap('保存')
   await manager.tap('合同')
 
-  // The first of two files fails to upload. A retry works once the other one has arrived.
-  await page.route('**/filing/file/create', (call) => call.abort(), { times: 1 })
+  // The first of two files fails to upload twice, then the folder's page closes.
+  const loseNextSave = () => page.route('**/filing/file/create', (call) => call.abort(), { times: 1 })
+  await loseNextSave()
   page.on('filechooser', (chooser) =>
     chooser.setFiles(['cash-1.png', 'cash-2.png'].map((name) => `server/content/pictures/${name}`)),
   )
@@ -30,8 +31,17 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.tap('拍照或相册')
   await manager.sees('上传失败')
   await top(manager).getByRole('button', { name: '更多' }).waitFor()
+  await loseNextSave()
+  await manager.tap('重试')
+  await manager.sees('上传失败')
+  const closes = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(await page.evaluate(closes), 'closing the app without a question').toBe(false)
+  await manager.leave()
+  await manager.sees('文件夹“合同”有文件上传失败')
   await manager.tap('重试')
   await manager.sees('上传完成')
+  await manager.tap('小满文件柜')
+  await manager.tap('合同')
   await manager.sees('cash-2.png')
 
   await row('cash-1.png').getByRole('button', { name: '更多' }).click()

@@ -1,6 +1,5 @@
 import { showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
-import { getOpenOverlays } from './overlays'
 
 /** Options of every dialog. The back button must not close it, or the caller would wait for the result forever. */
 const modal = (message: string) => ({ title: '提示', message, 'aria-label': message, closeOnPopstate: false })
@@ -14,11 +13,3 @@ export const confirm = (message: string, action: string, options: DialogOptions 
     () => true,
     () => false,
   )
-
-/**
- * Waits until no dialog or sheet is open. Messages that no tap has caused must wait for this: they would replace an open
- * question, whose caller would then never get an answer.
- */
-export async function untilDialogsClose() {
-  while (getOpenOverlays().length) await new Promise((resolve) => setTimeout(resolve, 500))
-}
