@@ -1,6 +1,7 @@
 import appPackage from '@/rules/appPackage.json'
 import { whileBusy } from '../shell/busy'
-import { tell } from '../shell/dialogs'
+import { confirm, tell } from '../shell/dialogs'
+import { forgetUnsaved, unsavedAnywhere } from '../shell/stack'
 import { isPhoneApp, siteAddress } from './platform'
 
 const folder = `${siteAddress}/appUpgrade`
@@ -52,10 +53,12 @@ async function versionsOnPhone() {
 }
 
 /**
- * Installs the update, says whether that succeeded, and restarts the app. If the update's signature is wrong, the phone
- * refuses it and keeps the installed version.
+ * Installs the update, says whether that succeeded, and restarts the app. Asks first if unsaved input would be lost. If
+ * the update's signature is wrong, the phone refuses it and keeps the installed version.
  */
 export async function installUpdate({ published, proof }: Versions) {
+  const unsaved = unsavedAnywhere()
+  if (unsaved && !(await confirm(`${unsaved}，确定要升级吗?`, '升级'))) return
   const { CapacitorUpdater } = await import('@capgo/capacitor-updater')
   const failure = await whileBusy('下载中...', async () => {
     if (!(await isPackageThere())) return '下载wgt失败！'
@@ -70,7 +73,9 @@ export async function installUpdate({ published, proof }: Versions) {
     }
   })
   await tell(failure ?? '应用资源更新完成！', { title: '' })
-  if (!failure) await CapacitorUpdater.reload()
+  if (failure) return
+  forgetUnsaved()
+  await CapacitorUpdater.reload()
 }
 
 const isPackageThere = () =>

@@ -73,6 +73,12 @@ export function unsavedAnywhere() {
   return notices.map((notice) => notice?.()).find(Boolean) ?? ''
 }
 
+/** Lets the app reload without a question from the browser, after the person has agreed to lose what is unsaved. */
+export function forgetUnsaved() {
+  for (const page of stack) page.unsavedNotice = undefined
+  lastingNotices.clear()
+}
+
 type PageLoader = () => Promise<{ default: Component }>
 
 /**
