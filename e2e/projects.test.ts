@@ -58,21 +58,27 @@ test('members work on a shared project, and only its members see a private one',
   await worker.tap('任务')
   await worker.tap('租摊位')
   await worker.tap('清单')
-  for (const item of ['付定金', '比价格']) {
+  const addItem = async (item: string) => {
     await worker.type('清单名称', item)
     await confirm(worker)
     await worker.sees(item)
   }
+  await addItem('付定金')
+  await addItem('比价格')
   await worker.tap('取消')
   await worker.tap('排序')
   await worker.page.getByRole('button', { name: '上移' }).last().click()
+  // A new item reloads the task, which must not undo the sorting.
+  await worker.tap('清单')
+  await addItem('签合同')
+  await worker.tap('取消')
   await worker.tap('完成排序')
   // A reload would cut off what is still being saved.
   await worker.hasLoaded()
   const address = worker.page.url()
   await worker.page.reload()
   await worker.sees('比价格')
-  expect(await top(worker).innerText()).toMatch(/比价格[^]*付定金/)
+  expect(await top(worker).innerText()).toMatch(/比价格[^]*付定金[^]*签合同/)
   await top(worker).getByRole('switch').click()
   await confirm(worker)
   await worker.sees('状态：已完成')
