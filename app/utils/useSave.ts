@@ -210,11 +210,10 @@ export async function fieldErrorOf(saving: Promise<unknown>) {
 export function useDialogSave(
   isOpen: Ref<boolean>,
   send: (form: { formId: string }) => Promise<{ msg: string }>,
-  { busyText, about }: Pick<SaveSettings<unknown>, 'busyText' | 'about'> = {},
+  settings: Pick<SaveSettings<unknown>, 'busyText' | 'about' | 'createsNothing'> = {},
 ) {
   const { save } = useSave(send, {
-    busyText,
-    about,
+    ...settings,
     isOpen,
     then({ msg }) {
       isOpen.value = false
