@@ -1,5 +1,6 @@
 import { computed, onUnmounted, ref } from 'vue'
 import { confirm, tell } from '@/app/shell/dialogs'
+import { loginPath } from '@/app/shell/failures'
 import { getOpenOverlays } from '@/app/shell/overlays'
 import { useFrame } from '@/app/shell/page'
 import { currentPage, lastingNotices, unsentFiles, type StackedPage } from '@/app/shell/stack'
@@ -71,7 +72,8 @@ export function useLastingUploads({ record, teamId, recordName, save, content, o
     // `request` tells refusals on the record's page, and `uploadFile` says everywhere that a file is too large.
     if (isRefusal(error) && (isOnScreen() || permanentErrorMessage(error))) toldErrors.add(error)
     else if (error instanceof HandledError && !isOnScreen()) error.isTold = true
-    if (!isOnScreen()) void tellFailures()
+    // Also called on the record's page: if the session has expired, the sign-in page is about to cover it.
+    void tellFailures()
   }
 
   /** Failed uploads that no dialog has told yet, once all others have ended and another page is on screen. */
@@ -88,6 +90,8 @@ export function useLastingUploads({ record, teamId, recordName, save, content, o
     const message = `${recordName()}有文件上传失败`
     const refusal = failed.map(({ error }) => error).find(isRefusal)
     if (refusal) await tell(`${message}：${refusal.message || '您没有权限'}`)
+    // Trying again would fail before the person has signed in, and in browsers, signing in discards the files.
+    else if (currentPage()?.path === loginPath) await tell(`${message}，请登录后重新上传`)
     else if (await confirm(message, '重试')) failed.forEach(upload)
   }
 
