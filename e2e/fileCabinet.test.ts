@@ -128,4 +128,12 @@ test('a file that a proxy refuses as too large is sent only once, without a butt
     .poll(() => top(manager).locator('.upload').allInnerTexts())
     .toEqual(['cash-1.png\n文件太大，无法上传', 'cash-2.png\n文件太大，无法上传'])
   expect(tries).toBe(2)
+  await manager.tap('确认')
+})
+
+test('the sign-in page says which uploads have failed because the session has expired', async () => {
+  await manager.tap('上传文件')
+  await manager.page.context().clearCookies()
+  await manager.tap('拍照或相册')
+  await manager.sees('文件夹“合同草稿”有文件上传失败，请登录后重新上传')
 })
