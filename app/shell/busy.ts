@@ -1,24 +1,61 @@
-import { closeToast, showLoadingToast, showToast } from 'vant/es/toast'
+import { closeToast, showLoadingToast, showToast, type ToastOptions } from 'vant/es/toast'
 import 'vant/es/toast/style'
 import { refreshIfOutcomeUnknown } from './stack'
 
 // Vant marks toasts as dialogs, which would keep screen readers from the page.
 const isNotice = { role: 'status' }
 
+/** Toasts of all work that is under way, the newest last. Vant shows only one toast at a time. */
+const underWay: ToastOptions[] = []
+/** Counts how often work that blocked taps has ended. */
+export let endedWork = 0
+
+/** Shows a toast that blocks taps while `work` runs. */
+export async function behindToast<T>(options: ToastOptions, work: () => Promise<T>) {
+  const own = { ...isNotice, forbidClick: true, duration: 0, ...options }
+  underWay.push(own)
+  showLoadingToast(own)
+  try {
+    return await work()
+  } finally {
+    endedWork++
+    underWay.splice(underWay.indexOf(own), 1)
+    if (underWay.length) showLoadingToast(underWay.at(-1)!)
+    else closeToast()
+  }
+}
+
 /**
  * Shows `message` and blocks taps while `work` runs. If the server's reply is lost, refreshes the page; see
  * `refreshIfOutcomeUnknown`.
+ *
+ * `reload` loads the list that `work` has changed. Taps stay blocked meanwhile: rows may move up, and the next tap would
+ * hit the wrong one.
  */
-export async function whileBusy<T>(message: string, work: () => Promise<T>) {
-  showLoadingToast({ ...isNotice, message, forbidClick: true, duration: 0 })
-  try {
-    return await work()
-  } catch (error) {
-    refreshIfOutcomeUnknown(error)
-    throw error
-  } finally {
-    closeToast()
-  }
+export const whileBusy = <T>(message: string, work: () => Promise<T>, reload?: () => unknown) =>
+  behindToast({ message }, async () => {
+    try {
+      const result = await work()
+      if (reload) await untilSeen(reload())
+      return result
+    } catch (error) {
+      const refreshing = refreshIfOutcomeUnknown(error)
+      if (reload && refreshing) await untilSeen(refreshing)
+      // After a refusal, taps must work at once: a dialog tells the person about it.
+      else reload?.()
+      throw error
+    }
+  })
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
+
+/**
+ * Waits until the person has seen the reloaded page for a moment, but no longer than five seconds: a bad connection
+ * mustn't block the page.
+ */
+async function untilSeen(reloading: unknown) {
+  await Promise.race([reloading, pause(5000)]).catch(() => undefined)
+  await pause(250)
 }
 
 export const toast = (message: string) => message && showToast({ ...isNotice, message })

@@ -241,11 +241,11 @@ export const refreshCurrentPage = () => Promise.all(currentPage()!.onShow.map((s
 /**
  * If a request got no reply, refreshes the page, because the server may have done what was asked. Otherwise the next
  * tap would be refused, as if somebody else had made that change. Forms aren't refreshed, so that they keep what was
- * typed.
+ * typed. Returns undefined if nothing is refreshed.
  */
 export function refreshIfOutcomeUnknown(error: unknown) {
   const isUnknown = (error as HandledError).reason === 'network'
-  if (isUnknown && !currentPage()?.unsavedNotice) void refreshCurrentPage()
+  return isUnknown && !currentPage()?.unsavedNotice ? refreshCurrentPage() : undefined
 }
 
 let isQuiet = false

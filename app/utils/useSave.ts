@@ -183,9 +183,8 @@ export async function deleteRow(
   { question = '确定要删除吗?', isQuiet }: RowDeletion = {},
 ) {
   if (!(await confirm(question, '删除'))) return
-  const { msg } = await whileBusy('删除中...', send)
+  const { msg } = await whileBusy('删除中...', send, reload)
   if (!isQuiet) toast(msg)
-  await reload()
 }
 
 /**
