@@ -4,7 +4,6 @@ import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { refreshOnResume } from './shell/refreshOnResume'
-import { ignoreStrayDoubleTaps } from './shell/doubleTaps'
 import { moveFocusWithSheets } from './shell/overlays'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
@@ -26,9 +25,10 @@ const app = createApp(App).use(router)
 app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
-ignoreStrayDoubleTaps()
 refreshOnResume()
 moveFocusWithSheets()
+// Nobody taps before the first page has loaded, which takes longer than this small part.
+import('./shell/doubleTaps').then(({ ignoreStrayDoubleTaps }) => ignoreStrayDoubleTaps())
 if (matchMedia('(any-hover: hover)').matches) import('./shell/mouse').then(({ supportMouse }) => supportMouse())
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp())

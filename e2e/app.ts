@@ -226,8 +226,8 @@ export function phoneWith(page: Page) {
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => describeFailure(shown(text).last().click()),
-    /** Double-taps a text. For the app, the taps are a tenth of a second apart, however long `between` takes. */
-    async doubleTap(text: string, between = async () => {}) {
+    /** Taps a text twice. For the app, `seconds` lie between the taps, however long `between` takes. */
+    async doubleTap(text: string, between = async () => {}, seconds = 0.1) {
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
       const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
       const browser = await page.context().newCDPSession(page)
@@ -238,7 +238,7 @@ export function phoneWith(page: Page) {
       const now = Date.now() / 1000
       await tap(now)
       await between()
-      await tap(now + 0.1)
+      await tap(now + seconds)
     },
     /** Puts one or more fingers on the screen, and moves each from its first point to its second. */
     async swipe(...fingers: [fromX: number, fromY: number, toX: number, toY: number][]) {

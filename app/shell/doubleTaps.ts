@@ -1,21 +1,31 @@
+import { endedWork } from './busy'
 import { getOpenOverlays } from './overlays'
 import { settledPage } from './stack'
+
+/** A place far from every tap. */
+const nowhere = { x: Infinity, y: Infinity }
 
 /**
  * Ignores the second tap of a double tap if the first one has changed what is on screen: it was meant for what was
  * there before.
  */
 export function ignoreStrayDoubleTaps() {
-  let last = { layers: layersOnScreen(), time: -Infinity, x: 0, y: 0 }
-  const isStray = (tap: typeof last) =>
-    tap.time - last.time < 350 &&
-    Math.hypot(tap.x - last.x, tap.y - last.y) < 30 &&
-    (tap.layers.length !== last.layers.length || tap.layers.some((layer, depth) => layer !== last.layers[depth]))
+  let last = { layers: layersOnScreen(), time: 0, ...nowhere }
+  function isStray(tap: typeof last, target: EventTarget | null) {
+    const hasChanged =
+      tap.layers.length !== last.layers.length || tap.layers.some((layer, depth) => layer !== last.layers[depth])
+    if (!hasChanged || Math.hypot(tap.x - last.x, tap.y - last.y) > 30) return false
+    const pause = tap.time - last.time
+    const decision = (target as Element).closest<HTMLElement>('.decision-form')
+    if (!decision) return pause < 350
+    // Nobody can undo a decision: its buttons must have been on screen for a while, however slowly they have loaded.
+    return Math.min(pause, performance.now() - Number(decision.dataset.shownSince)) < 1500
+  }
 
   const heedClick = (event: MouseEvent) => {
     if (!event.isTrusted) return
     const tap = { layers: layersOnScreen(), time: event.timeStamp, x: event.clientX, y: event.clientY }
-    if (!isStray(tap)) last = tap
+    if (!isStray(tap, event.target)) last = tap
     else {
       event.preventDefault()
       event.stopImmediatePropagation()
@@ -29,7 +39,7 @@ export function ignoreStrayDoubleTaps() {
   const heedTouch = (event: TouchEvent) => {
     if (event.type === 'touchstart') {
       const { clientX: x, clientY: y } = event.touches[0]!
-      isIgnored = isStray({ layers: layersOnScreen(), time: event.timeStamp, x, y })
+      isIgnored = isStray({ layers: layersOnScreen(), time: event.timeStamp, x, y }, event.target)
     }
     if (isIgnored) event.stopImmediatePropagation()
   }
@@ -38,7 +48,13 @@ export function ignoreStrayDoubleTaps() {
   }
 
   // Never ignores the next tap after typing: people who type know what is on screen.
-  window.addEventListener('input', () => (last.time = -Infinity), { capture: true })
+  window.addEventListener('input', () => Object.assign(last, nowhere), { capture: true })
 }
 
-const layersOnScreen = () => [settledPage(), ...getOpenOverlays()]
+const layersOnScreen = () => [
+  settledPage(),
+  document.querySelector('.page:not(.under) .decision-form'),
+  // A second tap would repeat what has just been saved, even if the page looks the same.
+  endedWork,
+  ...getOpenOverlays(),
+]
