@@ -27,8 +27,9 @@ app.config.errorHandler = (error) => {
 }
 refreshOnResume()
 moveFocusWithSheets()
-// Nobody taps before the first page has loaded, which takes longer than this small part.
+// Nobody taps before the first page has loaded, which takes longer than these small parts.
 import('./shell/doubleTaps').then(({ ignoreStrayDoubleTaps }) => ignoreStrayDoubleTaps())
+import('./shell/movedRows').then(({ ignoreTapsOnMovedRows }) => ignoreTapsOnMovedRows())
 if (matchMedia('(any-hover: hover)').matches) import('./shell/mouse').then(({ supportMouse }) => supportMouse())
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp())

@@ -166,3 +166,44 @@ test('photos reach their task after its page has closed, and the person learns i
   await manager.tap('重试')
   await expect.poll(countFiles).toBe(before + 2)
 })
+
+type Row = Record<string, string>
+
+test('a tap meant for one task never reaches another that has taken its place', async () => {
+  const { ask, teamOf } = await openSamples(worker)
+  const teamId = teamOf('proj')
+  const { projectId } = (await ask('/proj/project/create', { teamId, projectName: '搬家' })).obj
+  await ask('/proj/division/create', { projectId, divisionName: '准备' })
+  const [{ divisionId }] = (await ask('/proj/project/getFullInfo', { projectId })).obj.divisionList
+  const add = (taskName: string) => ask('/proj/task/create', { projectId, divisionId, taskName })
+  await add('打包')
+  await add('订车')
+  await worker.open(`/proj/task/main?teamId=${teamId}`)
+
+  // A reply that comes late puts a new task where the person is about to tap.
+  await worker.doubleTap('订车', async () => {
+    await expect.poll(worker.title).not.toBe('任务')
+    await add('退押金')
+    await top(worker).getByLabel('返回').click()
+    await worker.sees('退押金')
+    await worker.hasLoaded()
+  })
+  await worker.hasLoaded()
+  expect(await worker.title()).toBe('任务')
+
+  // A finished task leaves its place only when the list has reloaded.
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await worker.page.route('**/proj/task/getMyOwnList', (route) => isLetGo.then(() => route.continue()))
+  const reloading = worker.page.waitForRequest('**/proj/task/getMyOwnList')
+  const finish = top(worker).getByLabel('完成：退押金')
+  const { x, y } = (await finish.boundingBox())!
+  await finish.click()
+  await reloading
+  await worker.page.mouse.click(x + 10, y + 10)
+  letGo()
+  await worker.hasLoaded()
+  const { list } = (await ask('/proj/task/getMyOwnList', { teamId, page: 1, rows: 100 })).obj
+  const finished = list.filter((task: Row) => task.projectId === projectId && task.ifFinish === 'Y')
+  expect(finished.map(({ taskName }: Row) => taskName)).toEqual(['退押金'])
+})
