@@ -23,8 +23,8 @@ test('a visit is recorded with the chosen address, once the app may read the pos
   await phone.page.getByRole('button', { name: '示例茶馆1' }).click()
   await phone.sees('示例茶馆1(示例路3号)')
   await phone.type('备注', '送样品 & 100%')
-  await phone.page.getByRole('button', { name: '签到', exact: true }).click()
-  await phone.sees('签到成功')
+  await phone.doubleTap('签到', () => phone.sees('签到成功'))
+  await phone.hasLoaded()
   expect(await phone.page.getByPlaceholder('备注').inputValue()).toBe('')
 
   const newest = async () => (await ask('/attend/outsign/getList', { teamId })).obj.list[0]
@@ -42,4 +42,12 @@ test('a visit is recorded with the chosen address, once the app may read the pos
   await phone.sees('示例便利店1(示例路1号)')
   await phone.page.getByRole('button', { name: '签到', exact: true }).click()
   await expect.poll(async () => Number((await newest()).gpsWD)).toBeCloseTo(30.3477, 3)
+
+  // If the phone finds no position, the page's back arrow ends the search.
+  await phone.page.evaluate(() => (navigator.geolocation.getCurrentPosition = () => {}))
+  await phone.openWithin(`/attend/outsign/main?teamId=${teamId}`)
+  await phone.sees('定位中...')
+  await phone.page.mouse.click(24, 23)
+  await phone.tap('重新定位')
+  await phone.sees('定位中...')
 })

@@ -39,8 +39,18 @@ test('a colleague sees a comment with its mention and picture', async () => {
   await owner.type('回复内容', '带上本子')
   await owner.page.getByLabel('提醒成员').click()
   await owner.tap('孙芒种')
-  await owner.page.getByLabel('附件').click()
-  await owner.tap('拍照或相册')
+  const attach = async () => {
+    await owner.page.getByLabel('附件').click()
+    await owner.tap('拍照或相册')
+  }
+  // Going back cancels the upload, but not the comment.
+  await owner.page.route('**/files', () => {}, { times: 1 })
+  const sending = owner.page.waitForRequest('**/files')
+  await attach()
+  await sending
+  await owner.page.evaluate(() => history.back())
+  await owner.shown('上传中...').waitFor({ state: 'hidden' })
+  await attach()
   await owner.sees('图片.jpg')
   await owner.tap('发表')
   await owner.sees('周五盘点')

@@ -1,5 +1,6 @@
 import gcoord from 'gcoord'
-import { whileBusy, toast } from '../shell/busy'
+import { toast } from '../shell/busy'
+import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isIphoneApp, isPhoneApp } from './platform'
@@ -99,13 +100,21 @@ const returned = () =>
   })
 
 /**
+ * Finds the phone's position while the person waits. Returns "failed" if that is impossible, and undefined if the
+ * person cancels by going back.
+ */
+export async function searchPosition() {
+  await explainLocation()
+  return whileCancellable('定位中...', findPosition).catch(() => 'failed' as const)
+}
+
+/**
  * Returns the phone's position. If it can't be found, leads the person to the settings and tries again. Returns
- * undefined if that doesn't help either.
+ * undefined if that doesn't help either, or if the person cancels.
  */
 export async function locate(): Promise<Position | undefined> {
-  await explainLocation()
-  const position = await whileBusy('定位中...', findPosition).catch(() => undefined)
-  if (position) return position
+  const position = await searchPosition()
+  if (position !== 'failed') return position
   await tell('定位失败,请检查是否有授权,以及是否允许GPS定位')
   // If the browser already permits positioning, its settings can't help. Without this line, `locate` would call itself
   // forever.

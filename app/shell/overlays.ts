@@ -1,10 +1,12 @@
 import { nextTick, watch, type Ref } from 'vue'
 
 /**
- * Closes the topmost sheet, drawer or picture over the page, as a tap beside it would. Returns false if there is none.
+ * Closes the topmost sheet, drawer or picture over the page, as a tap beside it would. Work that can be cancelled lies
+ * above them all; see cancellable.ts. Returns false if there is nothing to close.
  */
 export function closeOverlay() {
-  const overlay = getOpenOverlays().findLast((layer) => layer.matches('.van-overlay'))
+  const overlays = getOpenOverlays().filter((layer) => layer.matches('.van-overlay'))
+  const overlay = overlays.find((layer) => layer.matches('.cancel-area')) ?? overlays.at(-1)
   overlay?.click()
   return !!overlay
 }

@@ -2,7 +2,8 @@ import type { FileRecord } from '@/server/domain/files'
 import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage } from '@/rules/files'
 import { pickFiles, type FileSource } from '../phone/files'
 import { siteAddress } from '../phone/platform'
-import { toast, whileBusy } from '../shell/busy'
+import { toast } from '../shell/busy'
+import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { handleFailure } from '../shell/failures'
 import { compressPhoto, withoutUnreadablePictures } from './photos'
@@ -59,6 +60,7 @@ function post(form: Signature, file: File, { onProgress, signal }: Sending) {
   // The file must come last: the file storage ignores all fields after it.
   body.append('file', file)
   return new Promise<void>((resolve, reject) => {
+    if (signal?.aborted) throw new Error('cancelled')
     const call = new XMLHttpRequest()
     call.upload.onprogress = ({ loaded, total }) => onProgress?.(Math.floor((loaded / total) * 100))
     call.onload = () => {
@@ -105,9 +107,12 @@ export async function pickAndUploadFile(teamId: string, source: FileSource = '�
   return file && uploadWhileBusy(teamId, file)
 }
 
-/** Uploads a file while the person waits. If that fails, says so and returns undefined. */
+/**
+ * Uploads a file while the person waits. Returns undefined if that fails, and says so, or if the person cancels it by
+ * going back.
+ */
 export const uploadWhileBusy = (teamId: string, file: File, busyText = '上传中...') =>
-  whileBusy(busyText, () => uploadFile(teamId, file)).catch((error) => {
+  whileCancellable(busyText, (signal) => uploadFile(teamId, file, { signal })).catch((error) => {
     if (!(error instanceof HandledError)) toast('上传失败，请重试')
     return undefined
   })
