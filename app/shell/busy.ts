@@ -21,7 +21,10 @@ export async function behindToast<T>(options: ToastOptions, work: () => Promise<
     endedWork++
     underWay.splice(underWay.indexOf(own), 1)
     if (underWay.length) showLoadingToast(underWay.at(-1)!)
-    else closeToast()
+    else {
+      closeToast()
+      toast(waitingMessage)
+    }
   }
 }
 
@@ -58,4 +61,10 @@ async function untilSeen(reloading: unknown) {
   await pause(250)
 }
 
-export const toast = (message: string) => message && showToast({ ...isNotice, message })
+/** Message to show once all work has ended: before, it would replace the toast that blocks taps. */
+let waitingMessage = ''
+
+export function toast(message: string) {
+  waitingMessage = underWay.length ? message : ''
+  if (message && !underWay.length) showToast({ ...isNotice, message })
+}
