@@ -228,6 +228,8 @@ export function phoneWith(page: Page) {
     tap: (text: string | RegExp) => describeFailure(shown(text).last().click()),
     /** Taps a text twice. For the app, `seconds` lie between the taps, however long `between` takes. */
     async doubleTap(text: string, between = async () => {}, seconds = 0.1) {
+      // The app ignores taps on rows that have moved a moment before.
+      await page.waitForTimeout(400)
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
       const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
       const browser = await page.context().newCDPSession(page)

@@ -179,6 +179,7 @@ test('a tap meant for one task never reaches another that has taken its place', 
   await add('打包')
   await add('订车')
   await worker.open(`/proj/task/main?teamId=${teamId}`)
+  await worker.hasLoaded()
 
   // A reply that comes late puts a new task where the person is about to tap.
   await worker.doubleTap('订车', async () => {

@@ -3,7 +3,8 @@ import { settledPage } from './stack'
 /** Reports what has moved on the screen without being scrolled. TypeScript doesn't know this interface yet. */
 interface LayoutShift extends PerformanceEntry {
   hadRecentInput: boolean
-  sources: { previousRect: DOMRectReadOnly; currentRect: DOMRectReadOnly }[]
+  /** Older browsers don't say what has moved. */
+  sources?: { previousRect: DOMRectReadOnly; currentRect: DOMRectReadOnly }[]
 }
 
 /**
@@ -15,7 +16,7 @@ export function ignoreTapsOnMovedRows() {
   let tappedPage = settledPage()
 
   function notice(shifts: PerformanceEntryList) {
-    for (const { startTime, hadRecentInput, sources } of shifts as LayoutShift[]) {
+    for (const { startTime, hadRecentInput, sources = [] } of shifts as LayoutShift[]) {
       // People expect what their own tap or typing moves, such as a section that unfolds. But if it has opened another
       // page, a late reply has moved the rows there.
       if (hadRecentInput && tappedPage === settledPage()) continue
