@@ -1,6 +1,7 @@
 import { closeToast, showLoadingToast, showToast, type ToastOptions } from 'vant/es/toast'
 import 'vant/es/toast/style'
-import { refreshIfOutcomeUnknown } from './stack'
+import { watch } from 'vue'
+import { currentPage, refreshIfOutcomeUnknown } from './stack'
 
 // Vant marks toasts as dialogs, which would keep screen readers from the page.
 const isNotice = { role: 'status' }
@@ -54,10 +55,11 @@ const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(reso
 
 /**
  * Waits until the person has seen the reloaded page for a moment, but no longer than five seconds: a bad connection
- * mustn't block the page.
+ * mustn't block the page. If the person goes back, the next page mustn't be blocked either.
  */
 async function untilSeen(reloading: unknown) {
-  await Promise.race([reloading, pause(5000)]).catch(() => undefined)
+  const leaving = new Promise((resolve) => watch(currentPage, resolve, { once: true }))
+  await Promise.race([reloading, leaving, pause(5000)]).catch(() => undefined)
   await pause(250)
 }
 
