@@ -183,14 +183,14 @@ test('a tap meant for one task never reaches another that has taken its place', 
 
   // A reply that comes late puts a new task where the person is about to tap.
   await worker.doubleTap('订车', async () => {
-    await expect.poll(worker.title).not.toBe('任务')
+    await worker.sees('催办任务')
     await add('退押金')
     await top(worker).getByLabel('返回').click()
     await worker.sees('退押金')
     await worker.hasLoaded()
   })
   await worker.hasLoaded()
-  expect(await worker.title()).toBe('任务')
+  expect(worker.page.url()).toContain('/proj/task/main')
 
   // A finished task leaves its place only when the list has reloaded.
   let letGo = () => {}
