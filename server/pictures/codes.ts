@@ -15,7 +15,8 @@ export const barCodeResponse = (text: string) => (fitsBars.test(text) ? draw(tex
 export const qrCodeResponse = (text: string) => draw(text, 'QRCode', 10)
 
 async function draw(text: string, format: 'Code128' | 'QRCode', scale: number) {
-  const { image, error } = await writeBarcode(text, { format, scale })
+  // The text below the bars is drawn with the package's own bitmap font. QR codes have none.
+  const { image, error } = await writeBarcode(text, { format, scale, addHRT: true })
   if (!image) throw new Error(error)
   const edge = 4 * scale
   const picture = sharp(await image.arrayBuffer())
