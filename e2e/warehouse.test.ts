@@ -97,7 +97,8 @@ test('counted stock turns into documents for loss and surplus, even if nothing i
   await tap('保存')
   await page.waitForURL('**/stocktake/main*')
 
-  // A surplus of scanned goods is valued at their purchase price.
+  // A surplus is valued at the purchase price, whether the goods were picked or scanned.
+  await page.getByLabel('牛皮纸袋的盘点数').fill('5000')
   await tap('扫码添加')
   await lin.type('输入编码', '100005')
   await page.keyboard.press('Enter')
@@ -105,6 +106,7 @@ test('counted stock turns into documents for loss and surplus, even if nothing i
   await page.getByLabel('六寸蛋糕盒的盘点数').fill('999.0045')
   await page.getByRole('button', { name: /生成盘盈单/ }).click()
   await sees(/^数量:[\d.]+0045个 单价:3.2$/)
+  await sees(/^数量:[\d,]+个 单价:0.35$/)
   await tap('保存')
   await page.waitForURL('**/stocktake/main*')
   await page.getByRole('button', { name: /生成盘盈单/ }).click()
