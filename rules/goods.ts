@@ -1,6 +1,7 @@
 import type { ProductIdIn } from '../products/families'
 import type { Privilege } from '../products/types'
 import { multiply, round, type Decimal } from './decimals'
+import { formatMoney, formatUpToFourDecimals, type NumberLike } from './numbers'
 
 export type Direction = 'in' | 'out'
 
@@ -36,6 +37,10 @@ export const stockNoteTypes = {
   in: ['采购入库', '销售退货', '盘盈', '其他'],
   out: ['采购退货', '盘亏', '其他'],
 } as const satisfies Record<Direction, readonly string[]>
+
+/** Unit price on a document. Warehouses also keep cheap parts, whose prices have up to four decimals. */
+export const formatUnitPrice = (projectId: string, price: NumberLike) =>
+  projectId === 'stock' ? formatUpToFourDecimals(price) : formatMoney(price)
 
 /** Amount of a line of goods, calculated alike in the app and on the server. */
 export const lineAmount = (price: Decimal, qty: Decimal) => round(multiply(price, qty), 2)

@@ -30,7 +30,7 @@ test('a signed link shows one document for ten minutes, if its signer may read i
   const signed = await sign(onScreen)
   const shown = await (await open(signed)).text()
   expect(shown).toContain('&lt;b&gt;螺丝&lt;/b&gt;')
-  expect(shown).toContain('0.23')
+  expect(shown).toMatch(/>0\.08<.*>0\.23</s)
 
   const stranger = await testServer.signIn('new')
   const ofStranger = (await stranger('/common/signLink', { address: onScreen })).obj
@@ -47,7 +47,7 @@ test('a note is printed as a PDF, and shows prices only if the team’s settings
   expect(pdf.headers.get('content-type')).toBe('application/pdf')
   expect(await pdf.text()).toMatch(/^%PDF/)
 
-  const showsPrice = async () => (await (await open(await sign(`${address}&platform=ios`))).text()).includes('0.23')
+  const showsPrice = async () => (await (await open(await sign(`${address}&platform=ios`))).text()).includes('0.075')
   await lin('/stock/team/setEnablePrice', { teamId })
   expect(await showsPrice()).toBe(true)
   await lin('/stock/team/setUnEnablePrice', { teamId })

@@ -2,7 +2,7 @@ import type { ProductIdIn } from '@/products/families'
 import type { ObjOf } from '@/app/utils/request'
 import { formatUpToFourDecimals } from '@/rules/numbers'
 import { priceLine } from '@/rules/vip'
-import { goodsRights, lineAmount } from '@/rules/goods'
+import { formatUnitPrice, goodsRights, lineAmount } from '@/rules/goods'
 import { decimalOrZero, type CartLine } from './cart'
 
 /** Goods as lists show them. */
@@ -28,10 +28,14 @@ export type GoodsLine = CartLine &
   }
 
 /** Describes goods on a document: "苹果 3箱 单价5.00". */
-const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine, showsPrice: boolean) =>
+const lineText = (
+  projectId: string,
+  { prodName, qty, unit = '', price, disRate = '1', remark }: GoodsLine,
+  showsPrice: boolean,
+) =>
   [
     `${prodName} ${formatUpToFourDecimals(qty)}${unit}`,
-    showsPrice && `单价${price}`,
+    showsPrice && `单价${formatUnitPrice(projectId, price)}`,
     Number(disRate) !== 1 && `折扣${disRate}`,
     remark,
   ]
@@ -42,10 +46,10 @@ const lineText = ({ prodName, qty, unit = '', price, disRate = '1', remark }: Go
 export const amountFactorNames = ['qty', 'price', 'disRate']
 
 /** Settings for `useForm`: if two people change a document's goods, the lines are merged by `prodId`. */
-export const goodsLineMergeSettings = (showsPrice: () => boolean) => ({
+export const goodsLineMergeSettings = (projectId: string, showsPrice: () => boolean) => ({
   entries: { itemList: 'prodId' },
   together: [amountFactorNames],
-  entryText: (line: GoodsLine) => lineText(line, showsPrice()),
+  entryText: (line: GoodsLine) => lineText(projectId, line, showsPrice()),
 })
 
 /** Returns a line's unit price and amount. The line's discount counts only if `hasDiscount` is set. */

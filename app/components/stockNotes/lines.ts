@@ -1,4 +1,5 @@
 import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import { formatUnitPrice } from '@/rules/goods'
 import { formatMoney, formatUpToFourDecimals } from '@/rules/numbers'
 
 interface Line {
@@ -14,6 +15,7 @@ interface Line {
 
 /** Returns a line of goods for `RecordLines`: with price and amount, or only with the quantity. */
 export function goodsToRecordLine(
+  projectId: string,
   { prodName, prodSpec, unit = '', imgFileUrl, qty, price, amount, remark }: Line,
   showsPrice: boolean,
 ): RecordLine {
@@ -22,6 +24,8 @@ export function goodsToRecordLine(
     name: prodName,
     picture: imgFileUrl,
     note: [prodSpec, remark].filter(Boolean).join(' '),
-    ...(showsPrice ? { text: `数量:${quantity} 单价:${price}`, end: `¥${formatMoney(amount)}` } : { end: quantity }),
+    ...(showsPrice
+      ? { text: `数量:${quantity} 单价:${formatUnitPrice(projectId, price)}`, end: `¥${formatMoney(amount)}` }
+      : { end: quantity }),
   }
 }

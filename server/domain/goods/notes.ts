@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
 import { formatMoney, formatUpToFourDecimals } from '../../../rules/numbers'
-import { lineAmount, type Direction } from '../../../rules/goods'
+import { formatUnitPrice, lineAmount, type Direction } from '../../../rules/goods'
 import { Question } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
@@ -272,7 +272,7 @@ export function toPrintedNote({ teamName, projectId, settings }: Team, note: Not
     lines: note.itemList.map(({ prodName, prodSpec, qty, unit, price, amount, remark }) => ({
       商品: [prodName, prodSpec, remark].filter(Boolean).join('\n'),
       数量: qty + unit,
-      ...(showsPrices && { 单价: price, 金额: formatMoney(amount) }),
+      ...(showsPrices && { 单价: formatUnitPrice(projectId, price), 金额: formatMoney(amount) }),
     })),
     numbers: ['数量', '单价', '金额'],
     foot: { 合计: showsPrices ? `￥${formatMoney(note.amount)}` : '', 备注: note.remark },
