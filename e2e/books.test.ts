@@ -1,4 +1,4 @@
-import type { Page } from 'playwright'
+import { devices, type Page } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { formatDate, monthStart } from '../rules/dates'
 import { startApp, type Phone } from './app'
@@ -138,6 +138,22 @@ test('a voucher number that somebody typed isn’t replaced by a suggestion that
   await phone.tap(`${Number(vDate.slice(0, 4)) + 1}年`)
   await phone.tap('确定')
   await expect.poll(() => number.inputValue()).toBe('1')
+})
+
+test('on an iPhone, “±” changes an amount’s sign while somebody types it', async () => {
+  const { open, page, sees, signIn, tap, type } = await app.phone({ userAgent: devices['iPhone 15'].userAgent })
+  await signIn('林小满')
+  await open(`/acct/voucher/edit?teamId=${teamId}`)
+  await tap('添加分录')
+  await type('搜索', '1001')
+  await tap('1001 库存现金')
+  await tap('±')
+  await page.keyboard.type('1200')
+  await sees('贷:-1,200.00')
+  await page.keyboard.press('ArrowLeft')
+  await tap('±')
+  await page.keyboard.type('5')
+  await sees('贷:12,050.00')
 })
 
 test('deleting a line with a swipe leaves the others in the voucher', async () => {

@@ -7,6 +7,12 @@ export const isPhoneApp = import.meta.env.MODE === 'phone'
 /** Whether this is the phone app on an iPhone: there, page addresses begin with `capacitor:`. */
 export const isIphoneApp = isPhoneApp && window.location.protocol === 'capacitor:'
 
+/**
+ * Whether this is an iPhone, in the phone app or a browser. Browsers on iPads say "iPad" or "Macintosh"; the phone app
+ * runs there as on an iPhone.
+ */
+export const isIphone = navigator.userAgent.includes('iPhone')
+
 /** Address of the server. Browsers open the app there, so links that people share begin with it. */
 export const siteAddress: string = import.meta.env.VITE_SITE_ADDRESS || window.location.origin
 
