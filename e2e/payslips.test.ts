@@ -69,7 +69,7 @@ test('employees can read a payslip from when it is sent until it is recalled', a
   await chooseFile('工资.xlsx', 'months.xlsx')
   await manager.tap('选择工作表')
   await manager.tap('11月')
-  await manager.sees('没有姓名或实发金额，不会上传（4行）')
+  await manager.sees('合计，或没有姓名、单独的实发金额，不会上传（4行）')
   await manager.sees('实发:4,741.67')
   // Members that were chosen for rows of the previous file aren't taken over.
   expect(await manager.shown('吴霜降').count()).toBe(0)

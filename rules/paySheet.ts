@@ -42,6 +42,8 @@ interface FilledCell {
   value?: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
   columns?: number
+  /** Whether the cell is merged with cells below or above it. */
+  hasSeveralRows?: boolean
   /** Whether the text was copied from a merged cell that begins in a row above. */
   isRepeated?: boolean
   /** For a column title: the heading that it shares with its neighbours. */
@@ -65,8 +67,10 @@ export function readPaySheet(
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
   const all = written.map((row): Row => Array.from({ length: width }, (_, column) => filled(row[column])))
   const nameColumnsOf = nameTitle ? (row: Row) => columnsNamed(nameTitle, row) : findNameTitles(all)
-  const mergedTexts = merged.filter(({ column }) => column < width)
-  fillMerged(all, mergedTexts, new Set(all.flatMap(nameColumnsOf)))
+  fillMerged(
+    all,
+    merged.filter(({ column }) => column < width),
+  )
 
   // Leaves out hidden rows, except those with titles.
   const isShown = (row: Row, index: number) => !hiddenRows.has(index) || nameColumnsOf(row).length > 0
@@ -157,16 +161,11 @@ function findNameTitles(rows: Row[]) {
   return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
 
-/**
- * Copies the text of a merged cell into each of its rows. If all these rows belong to one person, only the first row
- * keeps the text: otherwise, an amount would count several times.
- */
-function fillMerged(rows: Row[], merged: readonly MergedCells[], nameColumns: ReadonlySet<number>) {
-  const names = merged.filter(({ column }) => nameColumns.has(column))
+/** Copies the text of a merged cell into each of its rows. */
+function fillMerged(rows: Row[], merged: readonly MergedCells[]) {
   for (const { column, columns, top, bottom } of merged) {
     const cell = rows[top]?.[column]
-    if (cell) cell.columns = columns
-    if (!nameColumns.has(column) && names.some((name) => name.top === top && name.bottom === bottom)) continue
+    if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
     for (const row of rows.slice(top + 1, bottom + 1)) row[column] = cell && { ...cell, isRepeated: true }
   }
 }

@@ -2,29 +2,58 @@ import { expect, test } from 'vitest'
 import { guessColumns, readPaySheet } from './paySheet'
 import { describeNamesakeRows, findMemberIds, netPayText, readPayLines } from './salary'
 
-test('a merged cell counts for each person, but once for a person with several rows', () => {
-  const cells = [
-    ['部门', '姓名', '项目', '实发'],
-    ['车间', '张伟', '工资', 5000],
-    [undefined, undefined, '补发', undefined],
-    [undefined, '李娜', '工资', 4000],
-  ]
-  const merged = [
-    { column: 0, top: 1, bottom: 3 },
-    { column: 1, top: 1, bottom: 2 },
-    { column: 3, top: 1, bottom: 2 },
-  ]
-  const sheet = readPaySheet(cells, merged)
-  expect(sheet.rows).toEqual([
-    ['车间', '张伟', '工资', '5000'],
-    ['车间', '张伟', '补发', ''],
-    ['车间', '李娜', '工资', '4000'],
-  ])
-  expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })).toMatchObject({
-    lines: [{ userName: '张伟' }, { userName: '李娜' }],
-    furtherRows: [sheet.rows[1]],
-    leftOut: [],
-  })
+const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
+test.each([
+  [
+    'a person with several rows is paid once',
+    [
+      ['车间', '张伟', '工资', 5000],
+      ['', '', '补发', ''],
+      ['', '李娜', '工资', 4000],
+    ],
+    [down(0, 1, 3), down(1, 1, 2), down(3, 1, 2)],
+    [
+      ['车间', '张伟', '工资', '5000'],
+      ['车间', '李娜', '工资', '4000'],
+    ],
+    1,
+  ],
+  [
+    'a person with several rows is paid their total',
+    [
+      ['车间', '张伟', '工资', ''],
+      ['', '', '补发', ''],
+      ['', '', '合计', 5300],
+    ],
+    [down(0, 1, 3), down(1, 1, 3)],
+    [['车间', '张伟', '合计', '5300']],
+    1,
+  ],
+  [
+    'an amount merged over a couple is paid once',
+    [
+      ['车间', '张伟', '工资', 9000],
+      ['门店', '李娜', '工资', ''],
+    ],
+    [down(3, 1, 2)],
+    [['车间', '张伟', '工资', '9000']],
+    0,
+  ],
+  [
+    'nobody is paid the total for signing it',
+    [
+      ['车间', '张伟', '合计组', 5000],
+      ['', '王芳', '合 计', 5000],
+    ],
+    [],
+    [['车间', '张伟', '合计组', '5000']],
+    0,
+  ],
+])('%s', (_, rows, merged, paid, further) => {
+  const sheet = readPaySheet([['部门', '姓名', '项目', '实发'], ...rows], merged)
+  const { lines, furtherRows, leftOut } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })
+  expect(lines.map(({ cells }) => cells)).toEqual(paid)
+  expect([furtherRows.length, leftOut.length]).toEqual([further, rows.length - paid.length - further])
 })
 
 test.each([

@@ -21,13 +21,19 @@ export interface PersonPay {
  */
 export function readPayLines({ titles, rows, sources }: Omit<PaySheet, 'lists'>, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+  const [left, right] = [Math.min(nameColumn, amountColumn), Math.max(nameColumn, amountColumn)]
   const lines: PersonPay[] = []
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
   for (const [index, cells] of rows.entries()) {
     const [name, pay] = [sources[index]![nameColumn], sources[index]![amountColumn]]
-    const payAmt = pay && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
-    const isPerson = name && !isTotal(name.text, cells.slice(0, nameColumn))
+    // If an amount is merged over several people, only the first gets it: otherwise, it would be paid several times.
+    const payAmt =
+      pay && !pay.isRepeated && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
+    const isPerson =
+      name &&
+      !isTotal(name.text, cells.slice(0, nameColumn)) &&
+      (name.hasSeveralRows || !isSignedTotal(cells.slice(left + 1, right)))
     if (isPerson && payAmt) lines.push({ userName: name.text, payAmt, cells })
     else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
@@ -49,6 +55,10 @@ export function netPayText({ cells, payAmt }: PersonPay, amountColumn: number) {
 const isTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||
   before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
+
+/** Recognises a row of totals in which somebody has signed in the column of names. */
+const isSignedTotal = (cellsBeforePay: string[]) =>
+  cellsBeforePay.some((cell) => /^(合计|小计|总计|总额):?$/.test(bare(cell)))
 
 /** Returns each name's member id, or "" if the name is unknown or occurs twice in `names` or `members`. */
 export function findMemberIds(names: readonly string[], members: readonly { userId: string; userName: string }[]) {
