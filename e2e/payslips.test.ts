@@ -124,7 +124,8 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await expect.poll(() => tick('老板分红').getAttribute('aria-checked')).toBe('false')
   // If a slip has no remark, the preview shows another person's as an example.
   await manager.sees('周白露：明年不续签')
-  await tick('备注').click()
+  expect(await tick('备注').getAttribute('aria-checked')).toBe('false')
+  await tick('扣款 · 社保').click()
   await top(manager).getByRole('checkbox', { name: '上传平均的工资' }).click()
   await manager.sees('共3人')
   await uploadOther('工资', manager)
@@ -141,7 +142,7 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await employee.sees('工资属于私密数据，不得外泄')
   await expect
     .poll(() => top(employee).locator('.cells').innerText())
-    .toMatch(/^应发 · 基本\s+6000\s+应发 · 奖金\s+500\s+扣款 · 社保\s+-300\s+实发工资\s+6200$/)
+    .toMatch(/^应发 · 基本\s+6000\s+应发 · 奖金\s+500\s+实发工资\s+6200$/)
 })
 
 test('the office can tell people with the same name apart, and each gets their own payslip', async () => {
@@ -155,6 +156,7 @@ test('the office can tell people with the same name apart, and each gets their o
 
   await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
   await chooseFile('选择 .xlsx 或 .csv 文件', 'namesakes.xlsx')
+  await top(manager).getByRole('checkbox', { name: '部门' }).click()
   for (const group of ['销售部', '生产部']) {
     await manager.tap(`部门：${group}`)
     // 赵立春 also works in 生产部, but only members with the same name are described.

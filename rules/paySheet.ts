@@ -147,6 +147,9 @@ function filled(cell: Cell): FilledCell | undefined {
 }
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
+/** Whether a cell has a number or a time, such as "170:30". */
+export const isNumberOrTime = (cell: FilledCell | undefined) =>
+  !!cell && (cell.value !== undefined || !!parseDecimal(cell.text) || /^-?\d+(:\d\d){1,2}$/.test(bare(cell.text)))
 const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
 
 /** Returns a function that finds the columns where a row has a title for names, such as "姓名". */
@@ -256,8 +259,8 @@ function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
 /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
 const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)/
 
-/** Whether a title says that employees mustn't see the column, as in "公司内部（不对员工公开）". */
-const isPrivate = (title: string) => /不[对向]员工|不.{0,4}公开/.test(bare(title))
+/** Whether a title says who may see the column, as in "公司内部（不对员工公开）" or "老板可见". */
+const isPrivate = (title: string) => /公开|可见|不[给对向]员工/.test(bare(title))
 
 /** Lists further down often repeat the titles, but not the headings above them. */
 const withEarlierHeadings = (titles: Row, earlier: Row) =>

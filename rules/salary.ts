@@ -2,7 +2,7 @@ import { compare, parseDecimal } from './decimals'
 import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
-import { parsePay, type PayColumns, type PaySheet } from './paySheet'
+import { isNumberOrTime, parsePay, type PayColumns, type PaySheet } from './paySheet'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -39,6 +39,16 @@ export function readPayLines({ titles, rows, sources }: Omit<PaySheet, 'lists'>,
     else leftOut.push(cells)
   }
   return { lines, furtherRows, leftOut }
+}
+
+/**
+ * Titles of the columns in which somebody has a number or a time, such as "170:30". For others, these columns may say
+ * "-" or "无".
+ */
+export function findNumberTitles({ titles, rows, sources }: PaySheet, lines: readonly PersonPay[]) {
+  const people = new Set(lines.map(({ cells }) => cells))
+  const peopleSources = sources.filter((_, index) => people.has(rows[index]!))
+  return new Set(titles.filter((_, column) => peopleSources.some((row) => isNumberOrTime(row[column]))))
 }
 
 /** The net amount as the payslip shows it: as in the sheet, but with all cents. */

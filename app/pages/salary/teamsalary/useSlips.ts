@@ -1,6 +1,13 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { findPayTableTitles, type PayColumns, type PaySheet } from '@/rules/paySheet'
-import { describeNamesakeRows, findMemberIds, netPayText, readPayLines, type PersonPay } from '@/rules/salary'
+import {
+  describeNamesakeRows,
+  findMemberIds,
+  findNumberTitles,
+  netPayText,
+  readPayLines,
+  type PersonPay,
+} from '@/rules/salary'
 
 /** Payslips to be uploaded from a pay sheet: whose they are, and which rows and columns the office leaves out. */
 export function useSlips(
@@ -60,11 +67,14 @@ export function useSlips(
     const column = columns.value.get(title)!
     return title === payColumns().payAmtField ? netPayText(person, column) : person.cells[column]!
   }
+  const numberTitles = computed(() => findNumberTitles(sheet(), lines.value))
+  /** Titles of the ticked columns. Columns of words aren't ticked at first: they may hold private remarks. */
   const ticked = computed(() => {
     const { userNameField, payAmtField } = payColumns()
-    const certain = findPayTableTitles(sheet(), payColumns())
+    const ofTable = findPayTableTitles(sheet(), payColumns())
+    const isTickedAtFirst = (title: string) => ofTable.has(title) && numberTitles.value.has(title)
     const isTicked = (title: string) =>
-      title === userNameField || title === payAmtField || (chosenColumns.get(title) ?? certain.has(title))
+      title === userNameField || title === payAmtField || (chosenColumns.get(title) ?? isTickedAtFirst(title))
     return new Set([...columns.value.keys()].filter(isTicked))
   })
 
