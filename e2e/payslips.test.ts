@@ -158,7 +158,7 @@ test('the office can tell people with the same name apart, and each gets their o
   await chooseFile('选择 .xlsx 或 .csv 文件', 'namesakes.xlsx')
   await top(manager).getByRole('checkbox', { name: '部门' }).click()
   for (const group of ['销售部', '生产部']) {
-    await manager.tap(`部门：${group}`)
+    await manager.tap(new RegExp(`^部门：${group}`))
     // 赵立春 also works in 生产部, but only members with the same name are described.
     await manager.tap(group)
     await expect

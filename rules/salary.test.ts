@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { guessColumns, readPaySheet } from './paySheet'
-import { describeNamesakeRows, findMemberIds, netPayText, readPayLines } from './salary'
+import { describeNamesakeRows, findMemberIds, findNumberTitles, netPayText, readPayLines } from './salary'
 
 const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
 test.each([
@@ -102,23 +102,22 @@ test('a name is matched only if it is unique among the members and in the sheet'
   expect(findMemberIds(names, members)).toEqual(['', '3', '', '', '', '5'])
 })
 
-test('rows of people with the same name are told apart by the first cells that differ', () => {
+test('people with the same name are described by the words and the phone number in their row', () => {
   const sheet = readPaySheet([
-    ['序号', '姓名', '部门', '工号', '实发'],
-    [1, '张伟', '车间', 'A7', 5000],
-    [2, '张 伟', '车间', 'A8', 6000],
-    [3, '张伟', '门店', 'B1', 7000],
-    [4, '李娜', '门店', 'B2', 8000],
-    [5, '王芳', '门店', 'B3', 9000],
+    ['姓名', '工号', '部门', '岗位', '手机号', '奖金', '实发'],
+    ['张伟', 'A7', '车间', '焊工', '138-0000-0001', 200, 5000],
+    ['张 伟', 'A8', '车间', undefined, 13800000002, '无', 6000],
+    ['李娜', 'B2', '门店', '店长', undefined, undefined, 8000],
+    ['王芳', 'B3', '门店', '店员', undefined, undefined, 9000],
   ])
   const columns = guessColumns(sheet)
+  const { lines } = readPayLines(sheet, columns)
   const members = ['李娜', '李娜', '王芳'].map((userName) => ({ userName }))
-  const described = describeNamesakeRows(readPayLines(sheet, columns).lines, sheet.titles, columns, members)
+  const described = describeNamesakeRows(lines, sheet.titles, findNumberTitles(sheet, lines), columns, members)
   expect(sheet.rows.map((cells) => described.get(cells))).toEqual([
-    '部门：车间，工号：A7',
-    '部门：车间，工号：A8',
-    '部门：门店',
-    '部门：门店',
+    '部门：车间，岗位：焊工，手机号：138-0000-0001',
+    '部门：车间，手机号：13800000002',
+    '部门：门店，岗位：店长',
     undefined,
   ])
 })

@@ -3,6 +3,7 @@ import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
 import { isNumberOrTime, parsePay, type PayColumns, type PaySheet } from './paySheet'
+import { parsePhone } from './phones'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -80,51 +81,31 @@ export function findMemberIds(names: readonly string[], members: readonly { user
 }
 
 /**
- * Tells people with the same name apart by the first cells in which their rows differ, such as "部门：销售部". Returns
- * these texts by the people's cells. A name that is unique in the sheet counts, too, if several members have it.
+ * Describes people who share a name by all words and the phone number in their row, such as "部门：销售部，岗位：店长".
+ * Returns these texts by the people's cells. A name that is unique in the sheet counts, too, if several members have it.
  */
 export function describeNamesakeRows(
   lines: readonly PersonPay[],
   titles: readonly string[],
-  { userNameField, payAmtField }: PayColumns,
+  numberTitles: ReadonlySet<string>,
+  { userNameField }: PayColumns,
   members: readonly { userName: string }[],
 ) {
   const names = lines.map(({ userName }) => comparableName(userName))
-  const memberNames = members.map(({ userName }) => comparableName(userName))
-  const [times, bearers] = [countEach(names), countEach(memberNames)]
-  // Serial numbers always differ, but say nothing about the person.
-  const compared = [...titles.filter((title) => title !== '序号'), '序号']
-    .filter((title) => title !== userNameField && title !== payAmtField)
-    .map((title) => titles.indexOf(title))
-  const textOf = (cells: string[], index: number) => {
-    const namesakes = lines.filter((_, other) => other !== index && names[other] === names[index])
-    // A name that is unique in the sheet is described by the first filled cell: the first that differs from an empty row.
-    const others = namesakes.length ? namesakes.map((line) => line.cells) : [[]]
-    return firstDifferences(cells, others, compared)
-      .map((column) => `${titles[column]}：${cells[column]}`)
-      .join('，')
-  }
-  return new Map<readonly string[], string>(
-    lines.flatMap(({ cells }, index) => {
-      const isUnique = times.get(names[index]!) === 1 && (bearers.get(names[index]!) ?? 0) < 2
-      return isUnique ? [] : [[cells, textOf(cells, index)] as const]
-    }),
-  )
+  const times = countEach(names)
+  const bearers = countEach(members.map(({ userName }) => comparableName(userName)))
+  const isUnique = (name: string) => times.get(name) === 1 && (bearers.get(name) ?? 0) < 2
+  const saysWho = (title: string, cell: string) =>
+    title !== userNameField && ((!numberTitles.has(title) && hasWords(cell)) || isMobile(cell))
+  const describe = (cells: string[]) =>
+    titles.flatMap((title, column) => (saysWho(title, cells[column]!) ? `${title}：${cells[column]}` : [])).join('，')
+  const namesakes = lines.filter((_, index) => !isUnique(names[index]!))
+  return new Map<readonly string[], string>(namesakes.map(({ cells }) => [cells, describe(cells)]))
 }
 
-/** Returns as many columns as are needed to distinguish these cells from each of the others. */
-function firstDifferences(
-  cells: readonly string[],
-  others: readonly (readonly string[])[],
-  columns: readonly number[],
-) {
-  let alike = others
-  return columns.filter((column) => {
-    const before = alike.length
-    if (cells[column]) alike = alike.filter((other) => other[column] === cells[column])
-    return alike.length < before
-  })
-}
+/** Whether a text has words. Codes such as "A01" have none: members have no staff number to compare them with. */
+const hasWords = (text: string) => /\p{Script=Han}|\p{L}{2}/u.test(text)
+const isMobile = (text: string) => /^1\d{10}$/.test(parsePhone(text))
 
 /** Whether two sheets pay the same people, in whatever order. */
 export function haveSamePeople(names: readonly string[], others: readonly string[]) {

@@ -83,8 +83,10 @@ export function useSlips(
     titles: computed(() => [...columns.value.keys()]),
     ticked,
     textOf,
-    /** Descriptions of people who share a name, such as "部门：销售部", by their rows. */
-    namesakes: computed(() => describeNamesakeRows(lines.value, sheet().titles, payColumns(), members())),
+    /** Descriptions of people who share a name, such as "部门：销售部，岗位：店长", by their rows. */
+    namesakes: computed(() =>
+      describeNamesakeRows(lines.value, sheet().titles, numberTitles.value, payColumns(), members()),
+    ),
     /**
      * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
      * the person has left out. Choosing a member doesn't move a row to the other group.
