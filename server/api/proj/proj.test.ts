@@ -169,6 +169,35 @@ test('copies of projects and templates are complete, and stay when the original 
   expect(await boardOf(zhou, bare.projectId)).toEqual([])
 })
 
+test('whoever begins a project from a template gets the tasks that are meant for nobody else, without past dates', async () => {
+  const { projectId, taskId } = await start('开新店')
+  const [yesterday, tomorrow] = [addDays(today(), -1), addDays(today(), 1)]
+  await ask(sun, 'task/updateStartDate', { taskId, startDate: yesterday })
+  await ask(sun, 'task/updateDueDate', { taskId, dueDate: today() })
+  const template = await ask(sun, 'project/copy', { projectId, projectName: '开店', ifTemplate: 'Y', ifCopyTask: 'Y' })
+  const [{ divisionId }] = await boardOf(sun, template.projectId)
+  const add = async (taskName: string, dueDate: string, ownerUserId?: string) => {
+    const added = await ask(sun, 'task/create', { ...template, divisionId, taskName, ownerUserId })
+    await ask(sun, 'task/updateDueDate', { ...added, dueDate })
+  }
+  await add('办执照', yesterday)
+  await add('装监控', tomorrow, zhao.userId)
+
+  const begin = { projectName: '城西店', ifCopyTask: 'Y', ifCopyTaskAndMember: 'Y' }
+  const begun = await ask(zhou, 'project/copy', { ...template, ...begin })
+  const { taskName, ownerUserId, startDate, dueDate } = projectTask
+  const tasks = await testServer.db
+    .select({ taskName, ownerUserId, startDate, dueDate })
+    .from(projectTask)
+    .where(eq(projectTask.projectId, begun.projectId))
+    .orderBy(projectTask.position)
+  expect(tasks).toEqual([
+    { taskName: '开新店的任务', ownerUserId: zhou.userId, startDate: null, dueDate: today() },
+    { taskName: '办执照', ownerUserId: zhou.userId, startDate: null, dueDate: null },
+    { taskName: '装监控', ownerUserId: zhao.userId, startDate: null, dueDate: tomorrow },
+  ])
+})
+
 test('a project made from a template of the system starts with its divisions and tasks', async () => {
   const [template] = await ask(zhou, 'template/getList', {})
   const { detail } = await ask(zhou, 'project/getInfo', { projectId: template.projectId })

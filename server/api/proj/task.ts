@@ -11,6 +11,7 @@ import { commentsOn, commentPaging } from '../../domain/comments'
 import { withFiles } from '../../domain/files'
 import { deleteTasks } from '../../domain/proj/boards'
 import {
+  defaultTaskOwner,
   userIdsWithAccessAmong,
   findProject,
   includesPerson,
@@ -96,7 +97,7 @@ const maxTasks = 5000
 export const create = command(
   projectReaderInTeam,
   { divisionId: fields.chosenId('请选择分组'), taskName, ownerUserId: fields.optionalId, priority },
-  async ({ db, record, member }, { divisionId, taskName, priority, ownerUserId = member.userId }) => {
+  async ({ db, record, member }, { divisionId, taskName, priority, ownerUserId }) => {
     const { teamId, projectId } = record
     // Locks the division: if somebody deletes it at the same moment, the new task is deleted with it or this call is
     // refused.
@@ -108,10 +109,18 @@ export const create = command(
     if (!division) refuse('分组已被删除，请选择其他分组')
     if ((await db.$count(projectTask, eq(projectTask.projectId, projectId))) >= maxTasks)
       refuse(`一个项目的任务不能超过${maxTasks}个`)
-    await requireProjectAccess(db, record, ownerUserId === member.userId ? [] : [ownerUserId])
+    if (ownerUserId && ownerUserId !== member.userId) await requireProjectAccess(db, record, [ownerUserId])
     const [made] = await db
       .insert(projectTask)
-      .values({ teamId, projectId, divisionId, taskName, priority, ownerUserId, creatorId: member.userId })
+      .values({
+        teamId,
+        projectId,
+        divisionId,
+        taskName,
+        priority,
+        ownerUserId: ownerUserId ?? defaultTaskOwner(record, member.userId),
+        creatorId: member.userId,
+      })
       .returning()
     await setLastEdit(db, projectId, member, `添加了任务“${taskName}”`)
     return saved({ taskId: made!.taskId })

@@ -1,9 +1,10 @@
 import { asc, eq, inArray, type SQL } from 'drizzle-orm'
+import { today } from '../../../rules/dates'
 import type { Database } from '../../database'
 import { comment, like } from '../../tables/comments'
 import { attachment } from '../../tables/files'
 import { projectBill, projectDivision, projectTask } from '../../tables/proj'
-import { userIdsWithAccessAmong, type Project } from './projects'
+import { defaultTaskOwner, userIdsWithAccessAmong, type Project } from './projects'
 
 /** Deletes tasks with their checklists, likes, comments and files. */
 export async function deleteTasks(db: Database, matches: SQL) {
@@ -19,17 +20,19 @@ export async function deleteTasks(db: Database, matches: SQL) {
 interface Copying {
   from: Project
   to: Project
-  /** New owner of copied tasks that don't keep their former owner. */
   copierId: string
   withPeople: boolean
 }
 
 /**
- * Copies the columns of a project's board ("divisions") and their tasks into a new project, with all tasks open. With
- * `withPeople`, tasks keep their owner and members if these may open the new project.
+ * Copies the columns of a project's board ("divisions") and their tasks into a new project or template. All tasks are
+ * open, and without dates before today: they would be overdue at once. With `withPeople`, tasks keep their owner and
+ * members if these may open the new project.
  */
 export async function copyBoard(db: Database, { from, to, copierId, withPeople }: Copying) {
   const { teamId, projectId } = to
+  const firstDay = today()
+  const unlessPast = (date: string | null) => (date && date >= firstDay ? date : null)
   const divisions = await db
     .select()
     .from(projectDivision)
@@ -58,10 +61,10 @@ export async function copyBoard(db: Database, { from, to, copierId, withPeople }
           taskName,
           detail,
           priority,
-          startDate,
-          dueDate,
+          startDate: unlessPast(startDate),
+          dueDate: unlessPast(dueDate),
           creatorId: copierId,
-          ownerUserId: admitted.includes(ownerUserId) ? ownerUserId : copierId,
+          ownerUserId: admitted.includes(ownerUserId) ? ownerUserId : defaultTaskOwner(to, copierId),
           memberUserIds: memberUserIds.filter((userId) => admitted.includes(userId)),
         })),
       )

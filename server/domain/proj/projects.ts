@@ -18,6 +18,12 @@ export interface Visitor {
   member: Member | null
 }
 
+/**
+ * Owner of a new task for which nobody was chosen: its creator or, in a template, "0" for nobody. Whoever begins a
+ * project from the template gets these tasks.
+ */
+export const defaultTaskOwner = ({ ifTemplate }: Project, creatorId: string) => (ifTemplate === 'Y' ? '0' : creatorId)
+
 export const isTeamMember = ({ member }: Visitor) => member?.ifValue === 'Y'
 
 export const includesPerson = (userIds: PgColumn, userId: string) =>
