@@ -52,3 +52,21 @@ test('tapping a name replaces “everyone” with that person', async () => {
   await phone.sees('周白露')
   expect(await phone.shown('所有人').count()).toBe(0)
 })
+
+test('a second tap on “everyone” unticks it for a folder, but not for a report', async () => {
+  const { page } = phone
+  const { teamOf } = await openSamples(phone)
+  const chosen = page.locator('.page:not(.under) .chips').first()
+  for (const [form, button, left] of [
+    [`/filing/root/edit?type=share&teamId=${teamOf('filing')}`, '添加可下载的成员', ''],
+    [`/workrept/rept/edit?reptType=周报&reptDate=2024-03-01&teamId=${teamOf('workrept')}`, '添加抄送人', '所有人'],
+  ] as const) {
+    await phone.open(form)
+    for (const expected of ['所有人', left]) {
+      await page.getByRole('button', { name: button }).click()
+      await phone.tap('所有人')
+      await phone.tap('确定')
+      await expect.poll(async () => (await chosen.innerText()).trim(), { message: form }).toBe(expected)
+    }
+  }
+})

@@ -73,8 +73,11 @@ interface MemberSettings {
   rows?: readonly MemberPageRow[]
   /** A link below the list of members. `address` is the path of a page, such as "/office/forum/info?recId=100254". */
   help?: { text: string; address: string }
-  /** Whether the member picker has a box "所有人" that returns "all" instead of every member's id. */
-  picksEveryone?: boolean
+  /**
+   * Whether the member picker has a box "所有人" that returns "all" instead of every member's id. With "untilName", a
+   * second tap on the box leaves it ticked, and only a tap on a name unticks it.
+   */
+  picksEveryone?: boolean | 'untilName'
   /** Whether the member picker is one plain list, without headings for initials. */
   isFlat?: boolean
   /** Whether user/getInfo returns the member's fields at the top level of its reply, too, not only in `obj`. */

@@ -11,7 +11,7 @@ export default {
   group: '协同办公',
   roles: ['主管', '普通用户'],
   admission: 'nameForm',
-  members: { renamed: '设置成功', ordinaryMay: '拥有基本操作权限', picksEveryone: true },
+  members: { renamed: '设置成功', ordinaryMay: '拥有基本操作权限', picksEveryone: 'untilName' },
   tabs: [
     { text: '首页', icon: 'home-o', page: 'home/main' },
     { text: '团队', icon: 'friends-o', page: 'rept/main' },
