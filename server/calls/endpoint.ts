@@ -158,8 +158,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
     const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, onlySetsValues }
     const write = async (db: Database) => {
-      // After a deadlock, this function runs again (database/postgres.ts). Forget the steps of the failed try: notices
-      // would otherwise be sent twice.
+      // After a deadlock or a unique violation, this function runs again (database/postgres.ts). Forget the steps of the
+      // failed try: notices would otherwise be sent twice.
       steps.length = 0
       const wrote = await setSeenState(db, asOf)
       const held: SQL[] = []

@@ -1,10 +1,13 @@
 import { sql } from 'drizzle-orm'
 import { afterEach, expect, inject, test, vi } from 'vitest'
+import { goods } from '../tables/goods'
 import { account } from '../tables/people'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
+import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
+const waitingForLock = sql`select from pg_stat_activity where datname = current_database() and wait_event_type = 'Lock'`
 afterEach(() => void vi.restoreAllMocks())
 
 test.skipIf(!inject('samples').postgres)('a lost connection only fails the call that was using it', async () => {
@@ -44,4 +47,28 @@ test.skipIf(!inject('samples').postgres)('a deadlock fails neither of its two tr
     })
   const [one, other] = rows.map(({ userId }) => userId) as [string, string]
   await Promise.all([oneAfterTheOther(one, other), oneAfterTheOther(other, one)])
+})
+
+test.skipIf(!inject('samples').postgres)(
+  'if a number is taken while a call is saving it, the call is refused as if it had come later',
+  async () => {
+    const { db } = testServer
+    const teamId = await teamIdOfProduct(lin, 'stock')
+    const isWaiting = async () => expect(await rowsOf(db, waitingForLock)).toHaveLength(1)
+    const late = await db.transaction(async (open) => {
+      await open.insert(goods).values({ teamId, prodName: '先到', code: 'A-1' })
+      const reply = lin('/stock/prod/create', { teamId, prodName: '后到', prodNo: 'A-1' })
+      await vi.waitFor(isWaiting, { timeout: 10_000 })
+      return { reply }
+    })
+    expect(await late.reply).toMatchObject({ state: 'error', msg: '编码“A-1”已用于“先到”', field: 'prodNo' })
+  },
+)
+
+test('a transaction that always violates a unique index fails after a few tries', async () => {
+  const work = vi.fn((open: Pick<typeof testServer.db, 'execute'>) =>
+    open.execute(sql`insert into account select * from account`),
+  )
+  await expect(testServer.db.transaction(work)).rejects.toThrow()
+  expect(work.mock.calls.length).toBeLessThan(5)
 })

@@ -5,6 +5,7 @@ import { settings } from '../settings'
 import { logFailure } from '../log'
 
 const deadlock = '40P01'
+const uniqueViolation = '23505'
 
 /**
  * PostgreSQL's estimate of what it costs to start parallel workers. With the default, 1000, totals of 100,000 cash records
@@ -31,14 +32,15 @@ export async function openPostgres(url: string): Promise<OpenDatabase> {
       client.release()
     }
   }
-  // On a deadlock, PostgreSQL aborts one of the two transactions. That one starts again, up to three times.
+  // On a deadlock, PostgreSQL aborts one of the two transactions. That one starts again, up to three times. So does a
+  // transaction whose new number somebody else was just saving: now it finds that record, and can refuse the number.
   db.transaction = async (work, config) => {
     for (let left = 3; ; left--) {
       try {
         return await attempt(work, config)
       } catch (error) {
         const { code } = ((error as Error).cause ?? error) as { code?: string }
-        if (code !== deadlock || !left) throw error
+        if ((code !== deadlock && code !== uniqueViolation) || !left) throw error
       }
     }
   }
