@@ -47,12 +47,14 @@ test('a total that a migration adds includes the existing documents', async () =
   expect(await recountTotals(db)).toEqual([])
 })
 
-test('numbers of documents that are older than the record of last numbers count as given', async () => {
+test('numbers of documents and form records that are older than the record of last numbers count as given', async () => {
   const given = () => rowsOf(db, sql`select * from last_number order by team_id, start`)
   const before = await given()
   expect(before.length).toBeGreaterThan(0)
   await db.execute(sql`delete from last_number`)
-  await db.execute(sql.raw(statementWith('0010_last_numbers_and_returns', 'INSERT INTO last_number')))
+  for (const migration of ['0010_last_numbers_and_returns', '0011_form_record_numbers']) {
+    await db.execute(sql.raw(statementWith(migration, 'INSERT INTO last_number')))
+  }
   expect(await given()).toEqual(before)
 })
 

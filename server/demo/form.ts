@@ -4,6 +4,7 @@ import { withFormulas } from '../../rules/form'
 import type { Database } from '../database'
 import { randomSharedRecordId } from '../randomIds'
 import { formTemplates } from '../domain/form/templates'
+import { nextRecordNumber } from '../domain/numbering'
 import { account } from '../tables/people'
 import { customForm, formRecord } from '../tables/form'
 import { dateAgo } from './shared/dates'
@@ -82,9 +83,10 @@ async function addForms(db: Database, teamId: string, people: SampleUserIds, for
       .returning()
     const { fieldList, recStatus } = form!
     const typed = fieldList.filter(({ fieldType }) => fieldType !== '公式框')
-    await db.insert(formRecord).values(
-      records.map(({ who, daysAgo, values, ...record }, position) => ({
-        ...{ recId: randomSharedRecordId(), teamId, formId, recNo: position + 1, creatorUserId: people[who] },
+    for (const { who, daysAgo, values, ...record } of records) {
+      await db.insert(formRecord).values({
+        ...{ recId: randomSharedRecordId(), teamId, formId, creatorUserId: people[who] },
+        recNo: await nextRecordNumber(db, form!),
         creatorUserName: accounts.find(({ userId }) => userId === people[who])!.userName,
         recStatus: record.recStatus ?? recStatus.split(',')[0],
         fieldValues: withFormulas(
@@ -92,7 +94,7 @@ async function addForms(db: Database, teamId: string, people: SampleUserIds, for
           Object.fromEntries(typed.map(({ fieldId }, index) => [fieldId, values[index] ?? ''])),
         ),
         createDate: sql`date_trunc('minute', localtimestamp) - ${daysAgo} * interval '1 day'`,
-      })),
-    )
+      })
+    }
   }
 }

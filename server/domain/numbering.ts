@@ -4,12 +4,18 @@ import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { lastNumber } from '../tables/numbering'
 
-/**
- * The next number for a team's documents of one kind, such as "RK20261225001": prefix, date and counter. A simultaneous
- * call waits until this transaction has ended, and gets the number after it.
- */
+/** The next number for a team's documents of one kind, such as "RK20261225001": prefix, date and counter. */
 export async function nextDocumentNumber(db: Database, teamId: string, prefix: string, day = today()) {
   const start = prefix + day.replaceAll('-', '')
+  return start + String(await countUp(db, teamId, start)).padStart(3, '0')
+}
+
+/** The next number for a record of a form that the team has designed. */
+export const nextRecordNumber = (db: Database, { teamId, formId }: { teamId: string; formId: string }) =>
+  countUp(db, teamId, formId)
+
+/** A simultaneous call waits until this transaction has ended, and gets the number after it. */
+async function countUp(db: Database, teamId: string, start: string) {
   const [given] = await db
     .insert(lastNumber)
     .values({ teamId, start, counter: 1 })
@@ -18,7 +24,7 @@ export async function nextDocumentNumber(db: Database, teamId: string, prefix: s
       set: { counter: sql`${lastNumber.counter} + 1` },
     })
     .returning({ counter: lastNumber.counter })
-  return start + String(given!.counter).padStart(3, '0')
+  return given!.counter
 }
 
 /**

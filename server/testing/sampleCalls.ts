@@ -17,6 +17,7 @@ import { flow, flowStep } from '../tables/flow'
 import { goods, goodsCategory } from '../tables/goods'
 import { quotation } from '../tables/jxc'
 import { lend } from '../tables/lend'
+import { lastNumber } from '../tables/numbering'
 import { checkPoint } from '../tables/check'
 import { payslip } from '../tables/salary'
 import { account, smsCode } from '../tables/people'
@@ -248,6 +249,7 @@ holds(checkPoint, (_, ownId) => ({ pointNo: ownId }))
 holds(crmAgent, () => ({ pAgentId: null }))
 holds(goods, (_, ownId) => ({ code: ownId, initQty: '100' }))
 holds(goodsCategory, () => ({ pId: null }))
+holds(lastNumber, (_, ownId) => ({ start: ownId, counter: 2 }))
 holds(workReport, ({ id }) => ({ copyToUserIds: id }))
 holds(dictionaryEntry, ({ projectId, id }, ownId): Partial<typeof dictionaryEntry.$inferInsert> => {
   const isFirst = ownId === id

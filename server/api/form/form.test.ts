@@ -69,6 +69,18 @@ test('people outside the team can fill in a form, but only its managers set the 
   expect((await sun('/form/recReply/delete', { replyId: replyList[0].replyId })).state).toBe('noPermit')
 })
 
+test('each record has a number of its own, even if several are sent at once or the last one is deleted', async () => {
+  const { formId } = await design()
+  const add = async (caller: Caller) => {
+    const recId = await fillIn(caller, formId, { title: '面包' })
+    return (await lin('/form/rec/getInfo', { recId })).obj as { recId: string; recNo: number }
+  }
+  const atOnce = await Promise.all([lin, sun, zhou, outsider].map(add))
+  expect(atOnce.map(({ recNo }) => recNo).sort()).toEqual([1, 2, 3, 4])
+  for (const { recId } of atOnce) await lin('/form/rec/delete', { recId })
+  expect((await add(outsider)).recNo).toBe(5)
+})
+
 test('private values appear in no list, search or report for people who may not see them', async () => {
   const { formId } = await design()
   const recId = await fillIn(lin, formId, { title: '面包', score: '4321.75' })

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, inArray, lt, max, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, lt, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { initialValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
@@ -28,6 +28,7 @@ import { requireFiles } from '../../domain/files'
 import { summarizeRecords } from '../../domain/form/report'
 import { collectRows } from '../../domain/longLists'
 import { isInTeam } from '../../domain/members'
+import { nextRecordNumber } from '../../domain/numbering'
 import { formRecord } from '../../tables/form'
 import { teamMember } from '../../tables/teams'
 
@@ -103,16 +104,12 @@ export const create = command(
     if (form.ifValue === 'N') refuse('今日已禁用，不能提交')
     if (!rights.mayCreate) refuse('您无权提交')
     if (ifPostOnlyOne === 'Y' && (await countOwn(db, formId, visitor.userId))) refuse('该今日只能提交一次')
-    const [last] = await db
-      .select({ recNo: max(formRecord.recNo) })
-      .from(formRecord)
-      .where(eq(formRecord.formId, formId))
     const recId = randomSharedRecordId()
     await db.insert(formRecord).values({
       recId,
       teamId,
       formId,
-      recNo: (last?.recNo ?? 0) + 1,
+      recNo: await nextRecordNumber(db, form),
       creatorUserName,
       creatorUserId: visitor.userId,
       recStatus: recStatus.split(',')[0],
