@@ -19,9 +19,9 @@ export default {
   permits: {
     title: '设置角色权限',
     catalogue: {
-      科目: { ac_admin: '管理', ac_init: '录入期初' },
-      辅助核算: { assit_admin: '管理' },
-      凭证: { voucher_edit: '编辑', voucher_approve: '审核' },
+      科目: { ac_admin: '管理', ac_init: '科目余额初始化' },
+      核算项目: { assit_admin: '管理' },
+      凭证: { voucher_edit: '编辑', voucher_approve: '审批' },
       期末: { settle: '结账' },
     },
     needRead: ['edit', 'del'],

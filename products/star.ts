@@ -3,7 +3,7 @@ import type { Product } from './types'
 
 export default {
   projectId: 'star',
-  projectName: 'dav',
+  projectName: '送花',
   title: '岚禾送花',
   homeTitle: 'zozoz',
   color: '#b3477d',

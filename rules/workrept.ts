@@ -5,7 +5,7 @@ export const reportTypes = ['日报', '周报', '月报', '年报'] as const
 export type ReportType = (typeof reportTypes)[number]
 
 /** People who are notified of a new report. */
-export const pushChoices = { 不推送: 'NONE', 仅推送给主送人: 'TO', 推送人主送人及抄送人: 'TO_COPYTO' } as const
+export const pushChoices = { 不推送: 'NONE', 仅推送给主送人: 'TO', 推送给主送人及抄送人: 'TO_COPYTO' } as const
 export type PushChoice = (typeof pushChoices)[keyof typeof pushChoices]
 
 export interface ReportPeriod {
