@@ -25,7 +25,7 @@ test('a new person verifies a phone number, creates a team, sets it up and disso
   await phone.type('请输入验证码', '1')
   await phone.tap('获取验证码')
   await phone.tap('确认')
-  await phone.type('请输入手机号', '13912345678')
+  await phone.page.getByLabel('管理员手机号', { exact: true }).fill('13912345678')
   await phone.tap('获取验证码')
   await phone.sees(/^\d+s$/)
   await phone.type('请输入验证码', await codeFromMessage())

@@ -134,7 +134,7 @@ async function bindMobileIfAsked() {
   await newcomer.hasLoaded()
   if (!(await newcomer.shown('点击绑定').count())) return
   await newcomer.tap('点击绑定')
-  await newcomer.type('请输入手机号', '13912345678')
+  await newcomer.page.getByLabel('手机号', { exact: true }).fill('13912345678')
   await newcomer.tap('获取验证码')
   await newcomer.sees(/^\d+s$/)
   const messages = await (await fetch(`${app.server.address}/outside`)).text()
