@@ -105,7 +105,7 @@ test('a name is matched only if it is unique among the members and in the sheet'
 test('people with the same name are described by the words and the phone number in their row', () => {
   const sheet = readPaySheet([
     ['姓名', '工号', '部门', '岗位', '手机号', '奖金', '实发'],
-    ['张伟', 'A7', '车间', '焊工', '138-0000-0001', 200, 5000],
+    ['张伟', 'YG007', '车间', '焊工', '138-0000-0001', 200, 5000],
     ['张 伟', 'A8', '车间', undefined, 13800000002, '无', 6000],
     ['李娜', 'B2', '门店', '店长', undefined, undefined, 8000],
     ['王芳', 'B3', '门店', '店员', undefined, undefined, 9000],

@@ -103,8 +103,8 @@ export function describeNamesakeRows(
   return new Map<readonly string[], string>(namesakes.map(({ cells }) => [cells, describe(cells)]))
 }
 
-/** Whether a text has words. Codes such as "A01" have none: members have no staff number to compare them with. */
-const hasWords = (text: string) => /\p{Script=Han}|\p{L}{2}/u.test(text)
+/** Whether a text has words. Codes such as "YG001" have none: members have no staff number to compare them with. */
+const hasWords = (text: string) => /\p{Script=Han}|^\D*\p{L}{2}\D*$/u.test(text)
 const isMobile = (text: string) => /^1\d{10}$/.test(parsePhone(text))
 
 /** Whether two sheets pay the same people, in whatever order. */
