@@ -102,6 +102,17 @@ test('a name is matched only if it is unique among the members and in the sheet'
   expect(findMemberIds(names, members)).toEqual(['', '3', '', '', '', '5'])
 })
 
+test('columns with numbers may say that somebody has none, but remarks aren’t numbers', () => {
+  const sheet = readPaySheet([
+    ['姓名', '加班', '工时', '评语', '备注', '实发'],
+    ['张伟', 20, '170:30', '良好', 500, 5000],
+    ['李娜', '无', '-', '优秀', '明年不续签', 6000],
+    ['王芳', '请假', '160小时30分', undefined, undefined, 7000],
+  ])
+  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  expect([...findNumberTitles(sheet, lines)]).toEqual(['加班', '工时', '实发'])
+})
+
 test('people with the same name are described by the words and the phone number in their row', () => {
   const sheet = readPaySheet([
     ['姓名', '工号', '部门', '岗位', '手机号', '奖金', '实发'],

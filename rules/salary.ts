@@ -44,13 +44,18 @@ export function readPayLines({ titles, rows, sources }: Omit<PaySheet, 'lists'>,
 
 /**
  * Titles of the columns in which somebody has a number or a time, such as "170:30". For others, these columns may say
- * "-" or "无".
+ * "-", "无" or "请假". Columns with longer words aren't among them: remarks such as "明年不续签" may not be for employees.
  */
 export function findNumberTitles({ titles, rows, sources }: PaySheet, lines: readonly PersonPay[]) {
   const people = new Set(lines.map(({ cells }) => cells))
   const peopleSources = sources.filter((_, index) => people.has(rows[index]!))
-  return new Set(titles.filter((_, column) => peopleSources.some((row) => isNumberOrTime(row[column]))))
+  const hasNumbers = (_title: string, column: number) => {
+    const cells = peopleSources.flatMap((row) => row[column] ?? [])
+    return cells.some(isNumberOrTime) && !cells.some(({ text }) => longWords.test(bare(text)))
+  }
+  return new Set(titles.filter(hasNumbers))
 }
+const longWords = /[^\d.,:/-]{4}/
 
 /** The net amount as the payslip shows it: as in the sheet, but with all cents. */
 export function netPayText({ cells, payAmt }: PersonPay, amountColumn: number) {
