@@ -2,7 +2,7 @@ import { withPlainDigits } from './phones'
 
 const mobileNumber = /86-1\d{10}|861\d{10}|1\d{10}/
 const telephoneNumber = /\d{3,4}-\d{7,8}|\d{7,12}/
-const labelsAndSeparators = /收货地址|地址|收货人|收件人|收货|邮编|电话|手机|号码|[：:；;，,。\s]/g
+const labelsAndSeparators = /所在地区|(?:详细)?(?:收货)?地址|收货人|收件人|收货|邮编|电话|手机|号码|[：:；;，,。\s]/g
 
 /** Splits a text copied from a chat or an order into name, phone number and address. */
 export function parseReceiver(pasted: string) {
