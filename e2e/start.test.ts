@@ -63,6 +63,14 @@ test('going back from a page that was opened by its link or reloaded leads to th
   await stranger.page.goBack()
   await expect.poll(stranger.title).toBe('首页')
   await stranger.sees('白露木作工坊')
+
+  const { pathname, search } = new URL(link)
+  await stranger.open(`/office/home/main?goto=${encodeURIComponent(pathname + search)}`)
+  await expect.poll(stranger.title).toBe(team)
+  await stranger.page.goBack()
+  await stranger.page.reload()
+  await stranger.hasLoaded()
+  expect(await stranger.title()).toBe('首页')
 })
 
 test('a page shows its frame while its script loads, and offers to try again if that fails', async () => {

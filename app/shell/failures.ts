@@ -51,7 +51,8 @@ export function leaveTeamPages() {
 function leadToSignIn() {
   const page = currentPage()
   if (page?.path === loginPath) return
-  if (page?.path === homePath) replace(loginPath, { goto: page.query.goto })
+  // The home page removes `goto` from its address when it opens the link, but `page.query` keeps it.
+  if (page?.path === homePath) replace(loginPath, { goto: new URLSearchParams(window.location.search).get('goto') })
   else open(loginPath, { goto: page?.fullPath })
 }
 
