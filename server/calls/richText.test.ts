@@ -16,6 +16,7 @@ test.each([
     '<h2>标题</h2><ol><li>一</li></ol><td colspan="2">格</td>',
     '<h2>标题</h2><ol><li>一</li></ol><td colspan="2">格</td>',
   ],
+  ['<ol start="3"><li>三</li></ol><ol start="三"></ol>', '<ol start="3"><li>三</li></ol><ol></ol>'],
   ['价格 < 5 元 & 更多', '价格 &lt; 5 元 &amp; 更多'],
 ])('%s becomes %s', (written, shown) => {
   expect(cleanHtml(written)).toBe(shown)

@@ -22,6 +22,7 @@ export function cleanHtml(html: string) {
     allowedTags: [...plainTags, 'img', 'video', 'source'],
     allowedAttributes: {
       '*': ['style'],
+      ol: ['start'],
       td: ['colspan', 'rowspan'],
       th: ['colspan', 'rowspan'],
       // The editor marks check lists with these attributes.
@@ -35,6 +36,12 @@ export function cleanHtml(html: string) {
     // These styles can't move content out of its own box.
     allowedStyles: { '*': Object.fromEntries(properties.split(' ').map((property) => [property, [harmless]])) },
     allowedSchemes: ['http', 'https'],
+    transformTags: {
+      ol: (tagName, { start = '', ...attribs }) => ({
+        tagName,
+        attribs: /^\d{1,9}$/.test(start) ? { ...attribs, start } : attribs,
+      }),
+    },
     onOpenTag() {
       if (++levels > maxLevels) refuse('图文排版的层次太多，请简化后再保存')
     },
