@@ -20,6 +20,36 @@ async function phoneOf(name: string) {
   return phone
 }
 
+const textOf = ({ page }: Phone) => page.getByLabel('图文内容')
+
+const photoOf = (width: number) =>
+  sharp({ create: { width, height: 600, channels: 3, background: '#b87' } })
+    .jpeg()
+    .toBuffer()
+
+async function addPhoto(phone: Phone, width: number) {
+  const photos = textOf(phone).locator('img')
+  const before = await photos.count()
+  const chooser = phone.page.waitForEvent('filechooser')
+  await phone.page.getByLabel('图片').click()
+  await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photoOf(width) })
+  await photos.nth(before).waitFor()
+}
+
+/** Pastes a photo alone, like a screenshot, or with the words that it was copied with. */
+async function paste(phone: Phone, words = '') {
+  const photo = { bytes: [...(await photoOf(320))], words }
+  await textOf(phone).evaluate((text, { bytes, words }) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.items.add(new File([Uint8Array.from(bytes)], 'a.jpg', { type: 'image/jpeg' }))
+    if (words) {
+      clipboardData.setData('text/plain', words)
+      clipboardData.setData('text/html', `<p>${words}<img src="blob:null/1"></p>`)
+    }
+    text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
+  }, photo)
+}
+
 test('only people who haven’t read a notice are reminded', async () => {
   await author.tap('小满通知')
   await author.page.getByLabel('新增').click()
@@ -30,16 +60,11 @@ test('only people who haven’t read a notice are reminded', async () => {
   await colleague.sees('周末排班')
   expect(await colleague.shown('国庆').count(), 'notices that Enter in the subject has published').toBe(0)
   await colleague.leave()
-  const text = author.page.getByLabel('图文内容')
-  await text.pressSequentially('三号到五号休息')
-  const photo = sharp({ create: { width: 900, height: 600, channels: 3, background: '#b87' } }).jpeg()
-  const chooser = author.page.waitForEvent('filechooser')
-  await author.page.getByLabel('图片').click()
-  await (await chooser).setFiles({ name: 'a.jpg', mimeType: 'image/jpeg', buffer: await photo.toBuffer() })
-  await text.locator('img').waitFor()
+  await textOf(author).pressSequentially('三号到五号休息')
+  await addPhoto(author, 900)
   // Reload, as if the phone had ended the app: the draft must still be there.
   await author.page.reload()
-  await text.locator('img').waitFor()
+  await textOf(author).locator('img').waitFor()
   await author.tap('所有成员')
   for (const name of ['孙芒种', '周白露', '吴霜降']) await author.tap(name)
   await author.tap('确定(3)')
@@ -78,6 +103,55 @@ test('only people who haven’t read a notice are reminded', async () => {
   await author.sees('国庆放假')
   const again = await (await fetch(`${app.server.address}/outside`)).text()
   expect(again.split('赵立春在“国庆放假”的评论中提到了你').length - 1, 'reminders of who hasn’t read').toBe(2)
+})
+
+test('readers see the words, photos and spaces of a notice where its author put them', async () => {
+  const { page, tap, type } = author
+  const text = textOf(author)
+  /** Each line's words, or its photo's width, and the height that it takes up. */
+  const layout = (phone: Phone) =>
+    top(phone)
+      .locator('.rich-text')
+      .evaluate((text) =>
+        [...text.children].map((line) => {
+          const content = line instanceof HTMLImageElement ? line.naturalWidth : (line as HTMLElement).innerText
+          return [String(content).replaceAll('\u00a0', ' ').trim(), line.clientHeight]
+        }),
+      )
+  await author.leave()
+  await tap('小满通知')
+  await page.getByLabel('新增').click()
+  await type('主题', '新烤箱')
+  await text.click()
+  await page.keyboard.type('到货')
+  await addPhoto(author, 310)
+  await paste(author)
+  await page.keyboard.type('温度    时间')
+  await text.locator('img').nth(1).waitFor()
+  await page.keyboard.press('Enter')
+  await page.keyboard.press('Enter')
+  await paste(author, '试用')
+  await tap('发布')
+  await tap('小满通知')
+  await tap('新烤箱')
+  await tap('编辑')
+  await text.locator('img').first().click()
+  await page.keyboard.type('正面')
+  await text.getByText('到货').click()
+  await addPhoto(author, 330)
+  await page.keyboard.type('安装')
+  const written = await layout(author)
+  const lines = ['到货', '330', '安装', '310', '正面', '320', '温度    时间', '', '试用']
+  expect(written.map(([content]) => content)).toEqual(lines)
+  await tap('发布')
+  await author.sees('保存成功')
+
+  const reader = readers[0]!
+  await reader.leave()
+  await reader.tap('小满通知')
+  await reader.tap('新烤箱')
+  await reader.sees('试用')
+  await expect.poll(() => layout(reader)).toEqual(written)
 })
 
 test('a form linked from a notice is submitted with a photo, to the team that made the form', async () => {
