@@ -1,7 +1,7 @@
 import type { ProductIdIn } from '../products/families'
 import type { Privilege } from '../products/types'
 import { multiply, round, type Decimal } from './decimals'
-import { formatMoney, formatUpToFourDecimals, type NumberLike } from './numbers'
+import { formatMoney, formatQuantity, formatUpToFourDecimals, type NumberLike } from './numbers'
 
 export type Direction = 'in' | 'out'
 
@@ -38,9 +38,15 @@ export const stockNoteTypes = {
   out: ['采购退货', '盘亏', '其他'],
 } as const satisfies Record<Direction, readonly string[]>
 
-/** Unit price on a document. Warehouses also keep cheap parts, whose prices have up to four decimals. */
-export const formatUnitPrice = (projectId: string, price: NumberLike) =>
-  projectId === 'stock' ? formatUpToFourDecimals(price) : formatMoney(price)
+/**
+ * Unit price on a document: "4.20" or, in warehouses, "4.2". Cheap parts keep up to four decimals everywhere: 1000 pieces
+ * for 75.00 yuan cost 0.075 each, not 0.08.
+ */
+export function formatUnitPrice(projectId: string, price: NumberLike) {
+  const exact = formatUpToFourDecimals(price)
+  const hasFractionsOfCents = exact !== formatQuantity(price)
+  return projectId === 'stock' || hasFractionsOfCents ? exact : formatMoney(price)
+}
 
 /** Amount of a line of goods, calculated alike in the app and on the server. */
 export const lineAmount = (price: Decimal, qty: Decimal) => round(multiply(price, qty), 2)

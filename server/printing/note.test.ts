@@ -30,7 +30,7 @@ test('a signed link shows one document for ten minutes, if its signer may read i
   const signed = await sign(onScreen)
   const shown = await (await open(signed)).text()
   expect(shown).toContain('&lt;b&gt;螺丝&lt;/b&gt;')
-  expect(shown).toMatch(/>0\.08<.*>0\.23</s)
+  expect(shown).toMatch(/>0\.075<.*>0\.23</s)
 
   const stranger = await testServer.signIn('new')
   const ofStranger = (await stranger('/common/signLink', { address: onScreen })).obj
