@@ -137,11 +137,13 @@ test('readers see the words, photos and spaces of a notice where its author put 
   await tap('编辑')
   await text.locator('img').first().click()
   await page.keyboard.type('正面')
+  await text.locator('img').nth(1).click()
+  await paste(author, '背面')
   await text.getByText('到货').click()
   await addPhoto(author, 330)
   await page.keyboard.type('安装')
   const written = await layout(author)
-  const lines = ['到货', '330', '安装', '310', '正面', '320', '温度    时间', '', '试用']
+  const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用']
   expect(written.map(([content]) => content)).toEqual(lines)
   await tap('发布')
   await author.sees('保存成功')
