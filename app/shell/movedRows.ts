@@ -42,5 +42,9 @@ export function ignoreTapsOnMovedRows() {
   }
   window.addEventListener('click', heedClick, { capture: true })
   // Like double taps, never ignores the next tap after typing.
-  window.addEventListener('input', () => (moved.time = -Infinity), { capture: true })
+  const forgetMoves = () => {
+    observer.takeRecords()
+    moved.time = -Infinity
+  }
+  window.addEventListener('input', forgetMoves, { capture: true })
 }
