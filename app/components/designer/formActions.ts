@@ -20,8 +20,10 @@ export function formActions(
     toast(msg)
     onChanged()
   }
+  // Applications stay when their form is deleted, but the records of a custom form don't.
+  const question = projectId === 'form' ? '已提交的数据也会被删除，确定要删除吗?' : undefined
   return {
-    删除: () => deleteRow(() => request(`/${projectId}/form/delete`, { formId }), onChanged),
+    删除: () => deleteRow(() => request(`/${projectId}/form/delete`, { formId }), onChanged, { question }),
     ...(ifValue === 'Y'
       ? { 禁用: () => turn('禁用中...', 'setUnValue') }
       : { 启用: () => turn('启用中...', 'setValue') }),
