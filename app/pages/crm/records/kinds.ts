@@ -43,6 +43,8 @@ export const leadKind: Kind = {
   duplicateMessage: '线索信息重复',
 }
 
+export const deletionQuestion = '跟进、联系人等相关记录也会被删除，确定要删除吗?'
+
 export type ListedRecord = ObjOf<'/crm/cus/getList'>['list'][number]
 
 export const mayEditCrmRecord = (team: ReturnType<typeof useTeam>, { salesId }: { salesId: string }) =>
