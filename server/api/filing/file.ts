@@ -14,6 +14,7 @@ import {
   findFolder,
   uploadNoticeRecipients,
   listItems,
+  requireOthersKeepFiles,
   folderGuard,
   subtreeOf,
   type Item,
@@ -120,6 +121,7 @@ export const updateFolder = overwrite(
   { folderId: fields.chosenId('请选择目标文件夹') },
   async ({ db, item, ...membership }, { fileId, folderId }) => {
     const { rootId } = await findFolder(db, membership, folderId, 'upload')
+    await requireOthersKeepFiles(db, membership, item, rootId)
     await db.update(cabinetItem).set({ rootId, parentId: folderId }).where(eq(cabinetItem.itemId, fileId))
     await addToLog(db, item, membership.member.userId, '移动')
     return saved(null, '移动成功')

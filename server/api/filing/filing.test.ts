@@ -145,6 +145,36 @@ test('folders move with all that is in them, and never below themselves', async 
   expect((await call(sun, 'file/getInfo', { fileId })).msg).toMatch('已被删除')
 })
 
+test('only the caller’s own files move from a shared folder to a personal one', async () => {
+  const shared = await addRoot(zhao, { readerIds: 'all', editorIds: 'all' })
+  const personal = await addRoot(zhao)
+  const moveFile = async (fileId: string, folderId = personal) =>
+    (await call(zhao, 'file/updateFolder', { fileId, folderId })).msg
+  const moveFolder = async (folderId: string, pFolderId = personal) =>
+    (await call(zhao, 'folder/updatePFolder', { folderId, pFolderId })).msg
+  const refusal = '其他成员的文件不能移到个人文件夹'
+
+  const ofSun = await upload(sun, shared, '芒种.txt')
+  const ofZhao = await upload(zhao, shared, '立春.txt')
+  expect([await moveFile(ofSun.fileId), await moveFile(ofZhao.fileId)]).toEqual([refusal, '移动成功'])
+  expect([await namesIn(sun, shared), await namesIn(zhao, personal)]).toEqual([['芒种.txt'], ['立春.txt']])
+
+  // The files count, whoever has created the folders around them.
+  const outer = await addFolder(zhao, shared, '外')
+  const inner = await addFolder(zhao, await addFolder(zhao, outer, '中'), '里')
+  await upload(sun, inner)
+  const createdBySun = await addFolder(sun, shared, '芒种建的')
+  await upload(zhao, createdBySun)
+  expect([await moveFolder(outer), await moveFolder(createdBySun)]).toEqual([refusal, '移动成功'])
+  expect(await namesIn(sun, inner)).toEqual([`${secret}.txt`])
+
+  const otherShared = await addRoot(zhao, { readerIds: 'all' })
+  expect([await moveFolder(outer, otherShared), await moveFile(ofSun.fileId, otherShared)]).toEqual([
+    '移动成功',
+    '移动成功',
+  ])
+})
+
 test('members can put only their own uploads into the cabinet, and a repeated call adds nothing', async () => {
   const [own, other] = [await addRoot(sun, { rootType: 'personal' }), await addRoot(zhou, { rootType: 'personal' })]
   const { fileId } = await upload(sun, own)

@@ -10,6 +10,7 @@ import {
   folderEditor,
   mayUseRoot,
   folderGuard,
+  requireOthersKeepFiles,
   subtreeOf,
   type Item,
 } from '../../domain/filing/folders'
@@ -68,6 +69,7 @@ export const updatePFolder = overwrite(
   async ({ db, item, ...membership }, { folderId, pFolderId }) => {
     await findFolder(db, membership, item.rootId, 'download')
     const target = await findFolder(db, membership, pFolderId, 'upload')
+    await requireOthersKeepFiles(db, membership, item, target.rootId)
     await requireOwnContents(db, membership, item)
     const isInTree = sql`${cabinetItem.itemId} in ${subtreeOf(folderId)}`
     if (await db.$count(cabinetItem, and(isInTree, eq(cabinetItem.itemId, pFolderId)))) {

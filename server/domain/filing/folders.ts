@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Call, Guard, AcceptedRecordKind } from '../../calls/endpoint'
 import { id } from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
-import { refuseGone, refuseAccess } from '../../calls/refusal'
+import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { fileAddress } from '../../external/storage'
@@ -248,6 +248,27 @@ export const subtreeOf = (folderId: string, kind?: 'folder') => sql`(
     union select ${cabinetItem.itemId} from ${cabinetItem} join below on ${cabinetItem.parentId} = below.item_id
     where ${kind ? eq(cabinetItem.kind, kind) : sql`true`}
   ) select item_id from below)`
+
+/**
+ * Refuses to move other members' files from a shared folder to a personal one, where they could no longer open them.
+ * The member who uploaded a file counts, not the creator of the folder around it.
+ */
+export async function requireOthersKeepFiles(
+  db: Database,
+  { member }: Membership,
+  { itemId, rootId }: Item,
+  targetRootId: string,
+) {
+  const isRoot = (id: string, type: 'personal' | 'share') =>
+    and(eq(cabinetRoot.rootId, id), eq(cabinetRoot.rootType, type))
+  const matchingRoots = await db.$count(cabinetRoot, or(isRoot(rootId, 'share'), isRoot(targetRootId, 'personal')))
+  const leavesShared = matchingRoots === 2
+  if (!leavesShared) return
+  const isOfOthers = and(eq(cabinetItem.kind, 'file'), ne(cabinetItem.creatorId, member.userId))
+  if (await db.$count(cabinetItem, and(isOfOthers, sql`${cabinetItem.itemId} in ${subtreeOf(itemId)}`))) {
+    refuse('其他成员的文件不能移到个人文件夹')
+  }
+}
 
 /**
  * Deletes a file, a folder with its content, or the content of a root (top folder) but not the root itself. Also
