@@ -138,3 +138,45 @@ test('data items are added up by person, from reports that the caller may read',
   const { list } = (await zhou('/workrept/report/getList', asked)).obj
   expect(list[0]).toMatchObject({ 姓名: '吴霜降', 合计: '1' })
 })
+
+test('a data item that is removed and added again shows its past numbers again', async () => {
+  const { obj: team } = await lin('/workrept/team/create', { teamName: '统计团队' })
+  const items = async (): Promise<{ fieldId: string; fieldName: string }[]> =>
+    (await lin('/workrept/dataTemplate/getList', team)).obj.list
+  const save = async (...fieldList: { fieldId?: string; fieldName: string }[]) => {
+    expect((await lin('/workrept/dataTemplate/save', { ...team, fieldList })).state).toBe('success')
+    return items()
+  }
+  const totals = async () => {
+    const asked = { ...team, reptType: '日报', reptDate: listedOf(200) }
+    const { list } = (await lin('/workrept/report/getListForUser2', asked)).obj
+    return list.map((row: Record<string, string>) => [row['项目'], row['合计']])
+  }
+  const calls = { fieldName: '电话' }
+
+  const [used, twin] = await save(calls, calls)
+  expect(twin!.fieldId).not.toBe(used!.fieldId)
+  const dataList = [
+    { fieldId: used!.fieldId, value: '12' },
+    { fieldId: twin!.fieldId, value: '' },
+  ]
+  await write(lin, 200, { ...team, dataList })
+  await save()
+  expect(await totals()).toEqual([])
+
+  // Of two removed items with this name, the one with numbers returns first.
+  expect(await save({ fieldName: '电话(个)' }, calls)).toMatchObject([{ fieldName: '电话(个)' }, used!])
+  expect(await totals()).toEqual([
+    ['电话(个)', '0'],
+    ['电话', '12'],
+  ])
+  expect(await save(calls, used!, calls)).toEqual([twin, used, { ...calls, fieldId: expect.any(String) }])
+
+  // A renamed item keeps its numbers, even if a new item takes its former name.
+  await save(used!)
+  await save(calls, { ...used, fieldName: '通话' })
+  expect(await totals()).toEqual([
+    ['电话', '0'],
+    ['通话', '12'],
+  ])
+})
