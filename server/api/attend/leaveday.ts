@@ -13,8 +13,12 @@ const rowOf = (teamId: string, year: number) => and(eq(attendLeaveDay.teamId, te
 
 export const getInfo = query(anyMember, { year }, async ({ db }, { teamId, year }) => {
   const [changed] = await db.select({ day: attendLeaveDay.day }).from(attendLeaveDay).where(rowOf(teamId, year))
-  return { year, day: changed?.day ?? officialDaysOff(year) }
+  const day = changed?.day ?? officialDaysOff(year)
+  return { year, day, hasOwnDays: isOwn(year, day.split(',')) }
 })
+
+/** Whether these days off, as "MM-DD", differ from the usual ones of the year. */
+const isOwn = (year: number, days: readonly string[]) => days.toSorted().join() !== officialDaysOff(year)
 
 /**
  * Restores the usual days off for one year or, without `year`, for this one and later ones. Rows are emptied instead of
@@ -40,6 +44,6 @@ export const update = overwrite(
       .insert(attendLeaveDay)
       .values({ teamId, year, day })
       .onConflictDoUpdate({ target: [attendLeaveDay.teamId, attendLeaveDay.year], set: { day } })
-    return saved(null, '修改成功')
+    return saved({ hasOwnDays: isOwn(year, days) }, '修改成功')
   },
 )
