@@ -101,10 +101,13 @@ test('days off are the usual ones until the team changes them', async () => {
   expect(await daysOff(2025)).not.toContain('10-11')
   await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })
   expect(await daysOff(2025)).toEqual(['10-11', '02-03'])
+  const hasOwnDays = async () => (await sun('/attend/leaveday/getInfo', { teamId, year: 2025 })).obj.hasOwnDays
+  expect(await hasOwnDays()).toBe(true)
   expect((await lin('/attend/leaveday/update', { teamId, year: 2025, day: '02-29' })).msg).toBe('节假日不正确')
   const { asOf } = await lin('/attend/leaveday/getInfo', { teamId, year: 2025 })
   await lin('/attend/leaveday/setDefault', { teamId, year: 2025 })
   expect(await daysOff(2025)).toContain('10-08')
+  expect(await hasOwnDays()).toBe(false)
   // Saving a page that was loaded before this reset can't bring back the team's own days off.
   const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
   expect(late).toMatchObject({ isOutdated: true })
