@@ -147,6 +147,8 @@ test('wrong values are refused with a message that names the field', async () =>
 test('a form may change while it is being filled in', async () => {
   const form = await design()
   const recId = await fillIn(sun, form.formId, { title: '蛋糕', taste: '咸' })
+  const removed = { formId: form.formId, fieldIds: ['qty', 'taste', 'photo'] }
+  expect((await lin('/form/rec/getFilledFields', removed)).obj).toEqual(['taste'])
   const changed = [field('title', '单行框'), field('taste', '多选框', { fieldData: '甜' })]
   expect(await lin('/form/form/update', { ...form, fieldList: changed })).toMatchObject({ state: 'success' })
   const later = await fillIn(sun, form.formId, { title: '面包', qty: '5' })

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, inArray, lt, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, inArray, lt, ne, type SQL } from 'drizzle-orm'
 import * as v from 'valibot'
 import { initialValues, withFormulas, type FormRights } from '../../../rules/form'
 import { parseDecimal } from '../../../rules/decimals'
@@ -11,8 +11,10 @@ import type { Database } from '../../database'
 import { randomSharedRecordId } from '../../randomIds'
 import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
 import {
+  answerColumn,
   countFound,
   readableFields,
+  formAdministrator,
   formManager,
   formAndRecordRights,
   formVisitor,
@@ -124,6 +126,21 @@ const countOwn = (db: Database, formId: string, userId: string) =>
 
 /** How many records of the form the caller has handed in. */
 export const getRecQtyByUserId = query(formVisitor, {}, ({ db, record, userId }) => countOwn(db, record.formId, userId))
+
+/** Which of these fields are filled in in any record of the form. */
+export const getFilledFields = query(
+  formAdministrator,
+  { fieldIds: v.array(v.pipe(v.string(), v.maxLength(64))) },
+  async ({ db, record: { formId } }, { fieldIds }) => {
+    const filled: string[] = []
+    for (const fieldId of fieldIds) {
+      const isFilled = and(eq(formRecord.formId, formId), ne(answerColumn({ fieldId }), ''))
+      if ((await db.select({ recId: formRecord.recId }).from(formRecord).where(isFilled).limit(1)).length)
+        filled.push(fieldId)
+    }
+    return filled
+  },
+)
 
 /** Fields that are left out keep their values, so that a new status doesn't undo somebody else's edit. */
 export const update = overwrite(
