@@ -69,6 +69,19 @@ test('a payslip opens only for its owner, from sending until recall', async () =
   }
 })
 
+test('reminders of unread payslips go only to people who are still in the team', async () => {
+  const { obj } = await upload('离职', [slip(sun.userId, '孙芒种', '5000'), slip(zhou.userId, '周白露', '4000')])
+  await lin('/salary/teamSalary/sendAll', obj)
+  const remind = async () => (await zhao('/salary/teamSalary/noticeAllNoRead', obj)).msg
+  sentMessages.length = 0
+  await lin('/salary/user/setUnValue', { teamId, userId: sun.userId })
+  expect(await remind()).toBe('发送成功')
+  await expect.poll(() => sentMessages.map(({ to }) => to)).toEqual(['周白露'])
+  await lin('/salary/user/setUnValue', { teamId, userId: zhou.userId })
+  expect(await remind()).toBe('未查看的人都已不在团队')
+  for (const { userId } of [sun, zhou]) await lin('/salary/user/setValue', { teamId, userId })
+})
+
 test('if payslips are destroyed after reading, only a repeated call gets one again', async () => {
   const { obj } = await upload('十二月', [slip(sun.userId, '孙芒种', '5000')])
   await lin('/salary/teamSalary/sendAll', obj)

@@ -10,7 +10,7 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { canNotify, noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
-import { isInTeam } from '../../domain/members'
+import { currentMembersAmong, isInTeam } from '../../domain/members'
 import { dateIfNameRepeats, wholeSlip } from '../../domain/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
@@ -167,8 +167,14 @@ export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record, afterwar
     .from(payslip)
     .where(and(eq(payslip.payId, record.payId), eq(payslip.ifSend, 'Y'), isRead('N')))
   if (!unread.length) refuse('没有未查看的工资条')
+  const readers = await currentMembersAmong(
+    db,
+    record.teamId,
+    unread.map(({ userId }) => userId),
+  )
+  if (!readers.length) refuse('未查看的人都已不在团队')
   const notice = { text: `请查看您的工资条：${record.payName}`, page: `/salary/home/main?teamId=${record.teamId}` }
-  const userIds = unread.map(({ userId }) => userId)
+  const userIds = readers.map(({ userId }) => userId)
   afterwards(await noticeTo(db, userIds, notice))
   return saved(null, '发送成功')
 })
