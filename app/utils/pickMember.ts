@@ -14,6 +14,8 @@ interface OneOf {
    * the approval.
    */
   orSupervisor?: boolean
+  /** Also offers people who have left the team. Only the administrator and supervisors may see them. */
+  orFormer?: boolean
   /** Also shows the group and the end of the phone number of members who share their name. */
   describesNamesakes?: boolean
 }
@@ -26,10 +28,11 @@ interface SomeOf {
 }
 
 /** Lets the person choose a member of this page's team. Never resolves if they go back without a choice. */
-export const pickMember = ({ orEveryone, orSupervisor, describesNamesakes }: OneOf = {}) =>
+export const pickMember = ({ orEveryone, orSupervisor, orFormer, describesNamesakes }: OneOf = {}) =>
   pick<Member>({
     ifAddAll: orEveryone && 'Y',
     fromForm: orSupervisor && 'Y',
+    offersFormer: orFormer && 'Y',
     describesNamesakes: describesNamesakes && 'Y',
   })
 

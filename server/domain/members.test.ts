@@ -79,6 +79,10 @@ test('a member who left can rejoin a team that is open to all; a disabled one mu
   expect(await apply()).toMatchObject({ ifJoined: 'N' })
   const { obj: disabled } = await lin('/workrept/user/getList', { teamId, ifValue: 'N' })
   expect(disabled).toContainEqual(expect.objectContaining({ userName: '赵立春' }))
+  const readsDisabled = async () => (await sun('/workrept/user/getList', { teamId, ifValue: 'N' })).state
+  expect(await readsDisabled()).toBe('noPermit')
+  await lin('/workrept/team/changeCharge', { teamId, chargeId: sun.userId })
+  expect(await readsDisabled()).toBe('success')
   await lin('/workrept/user/setValue', { teamId, userId: zhao.userId })
   expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('success')
   expect((await lin('/workrept/user/getApplyList', { teamId })).obj).toEqual([])

@@ -13,6 +13,7 @@ import {
   findTeamAndCaller,
   anyoneWithTeamLink,
   isAdministrator,
+  isSupervisor,
   recordGuard,
   type Team,
 } from '../../calls/guards'
@@ -41,12 +42,15 @@ import { settingsOf } from '../../domain/teamRecord'
 const name = fields.requiredText('名称', 50)
 const groupName = fields.text('分组', 50)
 
-/** The administrator comes first, then supervisors, then the others by their initials. */
+/**
+ * Current members or, with `ifValue: 'N'`, former ones. The administrator comes first, then supervisors, then the others
+ * by their initials.
+ */
 export const getList = query(
   anyMember,
   { ifValue: v.optional(fields.yesNo, 'Y') },
   async ({ db, ...membership }, { teamId, ifValue }) => {
-    if (ifValue === 'N' && !isAdministrator(membership)) refuseAccess()
+    if (ifValue === 'N' && !isSupervisor(membership)) refuseAccess()
     return selectMembers(db)
       .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, ifValue)))
       .orderBy(

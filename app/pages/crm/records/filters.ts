@@ -17,13 +17,16 @@ const notTyped = [
   '创建日期',
 ]
 
-export const salespersonFilter = {
-  kind: 'page',
-  title: '业务员',
-  page: '/crm/user/pick',
-  takes: { salesId: 'userId', salesName: 'userName' },
-  shows: 'salesName',
-} as const
+/** Supervisors can also choose people who have left the team, to hand over their customers. */
+export const salespersonFilter = (isSupervisor: boolean) =>
+  ({
+    kind: 'page',
+    title: '业务员',
+    page: '/crm/user/pick',
+    query: { offersFormer: isSupervisor ? 'Y' : undefined },
+    takes: { salesId: 'userId', salesName: 'userName' },
+    shows: 'salesName',
+  }) as const
 
 /** Prefix for the filters of the team's own fields. */
 const ownPrefix = 'own '
@@ -38,15 +41,16 @@ export const sortOrders = (followUpWord: string) => [
 interface Offered {
   kind: Kind
   isPublic: boolean
+  isSupervisor: boolean
   fields: RecordFields
   words: LabelLists | undefined
   order: ReturnType<typeof sortOrders>
 }
 
-export function recordFilters({ kind, isPublic, fields, words, order }: Offered): Filter<FilterValues>[] {
+export function recordFilters({ kind, isPublic, isSupervisor, fields, words, order }: Offered): Filter<FilterValues>[] {
   const ofSalespeople: Filter<FilterValues>[] = [
     { kind: 'switch', title: '只看我关注', name: 'ifFocus', chip: '只看我关注的' },
-    salespersonFilter,
+    salespersonFilter(isSupervisor),
   ]
   return [
     { kind: 'keyword', name: 'keyword', placeholder: kind.searchHint },
