@@ -36,6 +36,31 @@ test('ticked members stay ticked during a search and when the list is opened aga
   await expect.poll(tickedNames).toEqual(['前台２号', '吴霜降'])
 })
 
+test('a leaver can be chosen to filter customers, and saving who sees whose customers keeps the leaver', async () => {
+  const { ask, teamOf } = await openSamples(phone)
+  const teamId = teamOf('crm')
+  const members: Record<'userId' | 'userName', string>[] = (await ask('/crm/user/getList', { teamId })).obj
+  const idOf = (name: string) => members.find(({ userName }) => userName === name)!.userId
+  const [viewer, leaver, colleague] = [idOf('吴霜降'), idOf('孙芒种'), idOf('赵立春')]
+  await ask('/crm/user/updatePermitUserIds', { teamId, userId: viewer, permitUserIds: leaver })
+  await ask('/crm/user/setUnValue', { teamId, userId: leaver })
+
+  await phone.open(`/crm/user/edituserpermit?teamId=${teamId}&userId=${viewer}`)
+  await phone.tap('赵立春')
+  await phone.tap('保存(1)')
+  const visible = async () => (await ask('/crm/user/getInfo', { teamId, userId: viewer })).obj.permitUserIds.split(',')
+  await expect.poll(async () => (await visible()).sort()).toEqual([leaver, colleague].sort())
+
+  await phone.open(`/crm/cus/main_claim?teamId=${teamId}`)
+  await phone.tap('点击搜索或筛选')
+  await phone.tap('业务员')
+  await phone.sees('已不在团队')
+  await phone.tap('孙芒种')
+  await phone.tap('确定')
+  await phone.sees('湖畔书房')
+  await phone.sees('合计:3个')
+})
+
 test('tapping a name replaces “everyone” with that person', async () => {
   const { page } = phone
   const teamId = (await openSamples(phone)).teamOf('workrept')
