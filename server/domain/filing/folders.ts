@@ -1,4 +1,4 @@
-import { and, eq, ne, or, sql, type SQL } from 'drizzle-orm'
+import { and, eq, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { Call, Guard, AcceptedRecordKind } from '../../calls/endpoint'
@@ -259,11 +259,12 @@ export async function requireOthersKeepFiles(
   { itemId, rootId }: Item,
   targetRootId: string,
 ) {
-  const isRoot = (id: string, type: 'personal' | 'share') =>
-    and(eq(cabinetRoot.rootId, id), eq(cabinetRoot.rootType, type))
-  const matchingRoots = await db.$count(cabinetRoot, or(isRoot(rootId, 'share'), isRoot(targetRootId, 'personal')))
-  const leavesShared = matchingRoots === 2
-  if (!leavesShared) return
+  const roots = await db
+    .select({ rootId: cabinetRoot.rootId, rootType: cabinetRoot.rootType })
+    .from(cabinetRoot)
+    .where(inArray(cabinetRoot.rootId, [rootId, targetRootId]))
+  const typeOf = (id: string) => roots.find((root) => root.rootId === id)?.rootType
+  if (typeOf(rootId) !== 'share' || typeOf(targetRootId) !== 'personal') return
   const isOfOthers = and(eq(cabinetItem.kind, 'file'), ne(cabinetItem.creatorId, member.userId))
   if (await db.$count(cabinetItem, and(isOfOthers, sql`${cabinetItem.itemId} in ${subtreeOf(itemId)}`))) {
     refuse('其他成员的文件不能移到个人文件夹')
