@@ -1,6 +1,7 @@
 import { closeToast, showLoadingToast, showToast, type ToastOptions } from 'vant/es/toast'
 import 'vant/es/toast/style'
 import { watch } from 'vue'
+import { pause } from '../utils/pause'
 import { currentPage, refreshIfOutcomeUnknown } from './stack'
 
 // Vant marks toasts as dialogs, which would keep screen readers from the page.
@@ -50,8 +51,6 @@ export const whileBusy = <T>(message: string, work: () => Promise<T>, reload?: (
       throw error
     }
   })
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /**
  * Waits until the person has seen the reloaded page for a moment, but no longer than five seconds: a bad connection

@@ -7,10 +7,10 @@ import { silenceNetworkNotice } from '../shell/failures'
 import { currentPage, refreshCurrentPage, replace, stack, type Query } from '../shell/stack'
 import { formIds } from './formIds'
 import type { SavedRecordLink } from './lostReplies'
+import { pause } from './pause'
 import { HandledError } from './request'
 
 const savedUnnoticed = '刚才网络中断，但内容已经保存，之后的修改还没有保存。'
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds))
 
 /** Optional settings of `useSave`: what it shows while saving, and what happens afterwards. */
 export interface SaveSettings<Reply> {

@@ -61,7 +61,7 @@ export async function openTestServer() {
       const code = codeOfSamplePerson(samplePeople.find(({ subject }) => subject === person)!.subject)
       const { sessionId, obj, msg } = await post('/center/login/tryLoginByAppUserInfo', { code })
       if (!obj) throw new Error(msg)
-      // Some tests turn the clock by years, which the embedded database follows: the session would expire.
+      // The session mustn't expire when a test turns the clock by years, which the embedded database follows.
       await data.db.update(session).set({ seenAt: '2100-01-01 00:00:00' }).where(eq(session.userId, obj.userId))
       return callerWith(sessionId, obj.userId)
     },

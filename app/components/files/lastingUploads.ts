@@ -4,6 +4,7 @@ import { loginPath } from '@/app/shell/failures'
 import { getOpenOverlays } from '@/app/shell/overlays'
 import { useFrame } from '@/app/shell/page'
 import { currentPage, lastingNotices, unsentFiles, type StackedPage } from '@/app/shell/stack'
+import { pause } from '@/app/utils/pause'
 import { HandledError } from '@/app/utils/request'
 import { getUserId } from '@/app/utils/session'
 import { permanentErrorMessage, type FileRecord } from '@/app/utils/uploads'
@@ -23,7 +24,7 @@ lastingNotices.add(() => (Object.values(uploads.value).flat().some(isUntold) ? u
 const isRefusal = (error: unknown): error is HandledError =>
   error instanceof HandledError && !['network', 'sessionTimeout'].includes(error.reason)
 
-/** What a page shows of the record: the result of `useLoaded` or `usePagedList`. */
+/** Loaded data that a page shows of the record: the result of `useLoaded` or `usePagedList`. */
 interface Content {
   reload: () => Promise<unknown>
   answer?: Promise<unknown>
@@ -125,6 +126,6 @@ const untilDialogsClose = () => (turn = turn.then(waitForDialogs))
 
 async function waitForDialogs() {
   // Begins with a pause, in which the previous caller's dialog opens.
-  do await new Promise((resolve) => setTimeout(resolve, 250))
+  do await pause(250)
   while (getOpenOverlays().length)
 }

@@ -164,7 +164,7 @@ test('a data item that is removed and added again shows its past numbers again',
   await save()
   expect(await totals()).toEqual([])
 
-  // Of two removed items with this name, the one with numbers returns first.
+  // If two removed items have this name, the one with numbers returns first.
   expect(await save({ fieldName: '电话(个)' }, calls)).toMatchObject([{ fieldName: '电话(个)' }, used!])
   expect(await totals()).toEqual([
     ['电话(个)', '0'],

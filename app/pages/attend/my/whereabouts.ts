@@ -5,9 +5,8 @@ import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
 import { back, currentPage } from '@/app/shell/stack'
+import { pause } from '@/app/utils/pause'
 import { request } from '@/app/utils/request'
-
-const pause = (milliseconds: number) => new Promise<undefined>((resolve) => setTimeout(resolve, milliseconds))
 
 /** Finds the network and position from which somebody clocks in or out. If that fails, says why and closes the page. */
 export function useClockingLocation() {
