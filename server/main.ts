@@ -19,6 +19,9 @@ serveApp(app)
 // Uploading a video over a slow connection can take longer than Node's usual limit of five minutes. The upload's
 // signature is valid for an hour.
 const server = createAdaptorServer({ fetch: app.fetch, serverOptions: { requestTimeout: 3_600_000 } })
+// Closes connections on which nothing has moved for ten minutes. Replies that a client never reads would otherwise keep
+// their memory.
+server.setTimeout(600_000)
 server.listen(settings.port, settings.host, () => {
   const address = settings.host === '0.0.0.0' ? '127.0.0.1' : settings.host
   if (maySignInAsSample()) {

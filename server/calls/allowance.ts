@@ -48,7 +48,8 @@ export function minuteLimiter(most: number, refusal: string) {
 
 export type Caller = Pick<Call, 'userId' | 'isSamplePerson' | 'address'>
 
-const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
+/** True for visitors of a public demo, who share a few accounts. */
+export const isVisitor = ({ isSamplePerson }: Caller) => !!isSamplePerson && !!settings.publicUrl
 
 /** All visitors together may use as much as this number of IP addresses: one visitor can have many. */
 const mostVisitors = 50

@@ -111,6 +111,8 @@ export interface Endpoint<Body = unknown, Result = unknown> {
   guard: Guard<Fields, unknown>
   /** Fields of the body, without those of the guard. */
   fields: Fields
+  /** Waits for other services, or works for long, and so takes none of the caller's places; see places.ts. */
+  isOutsideTransaction?: true
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
   /** Never set: tells TypeScript the types of body and result. */
   readonly types?: { body: Body; result: Result }
@@ -206,12 +208,17 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
   fields: F,
   work: Work<C & { inDatabase: InDatabase; answerOf: AnswerOf }, Received<G & F>, R>,
 ): Endpoint<Sent<G & F>, R> {
-  return createEndpoint(guard, fields, async (pool, call, guardFields, readBody) => {
-    const context = await guard.admit(pool, call, guardFields)
-    const inDatabase: InDatabase = (step) => writeWithinAllowance(call, pool, step)
-    const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
-    return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
-  })
+  const endpoint: Endpoint<Sent<G & F>, R> = createEndpoint(
+    guard,
+    fields,
+    async (pool, call, guardFields, readBody) => {
+      const context = await guard.admit(pool, call, guardFields)
+      const inDatabase: InDatabase = (step) => writeWithinAllowance(call, pool, step)
+      const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
+      return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
+    },
+  )
+  return { ...endpoint, isOutsideTransaction: true }
 }
 
 /** An endpoint for GET requests that returns a picture, a printed note or a file. Its fields come from the URL. */

@@ -14,9 +14,11 @@ import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
+import type { Database } from '../database'
 import { ipAddressOf, isFromThisMachine } from './address'
 import type { Call, Endpoint } from './endpoint'
-import { findEndpoint } from './endpoints'
+import { findEndpoint, type FoundEndpoint } from './endpoints'
+import { nameCaller, rememberOwner, runInPlace } from './places'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { storedFileRoutes } from '../external/storage'
@@ -77,37 +79,9 @@ export function createServer({ db, secret }: ServerData) {
     const isOpened = context.req.method === 'GET'
     const body = isOpened ? context.req.query() : await readBody(context.req.raw)
     if (!body) return context.json(failure('请求内容不正确'))
-    await ownTurn()
-    const sessionToken = getCookie(context, sessionCookieName)
-    const reader = isOpened && readerOfSignedAddress(context.req.url)
-    const session = sessionToken && !reader ? await findSession(db, sessionToken) : undefined
-    const call: Call = {
-      path: found.path,
-      projectId: found.projectId,
-      userId: reader || session?.userId,
-      isSamplePerson: session?.isSamplePerson,
-      asOf: session?.asOf,
-      sessionToken,
-      address: ipAddressOf(context),
-      userAgent: context.req.header('user-agent'),
-      isLocal: isFromThisMachine(context),
-    }
-    if (reportsUnknownFields && !isOpened) reportUnknownFields(context, found.endpoint, body)
-    try {
-      const reply = await found.endpoint.run(db, call, body)
-      if (reply instanceof Response) return reply
-      if ('sessionId' in reply) setSessionCookie(context, String(reply.sessionId))
-      // Otherwise the cookie would expire 400 days after the sign-in, however often the app is used.
-      else if (session?.isRenewed) setSessionCookie(context, sessionToken!)
-      return sendPacked(context, reply)
-    } catch (error) {
-      if (!(error instanceof Refusal)) throw error
-      // The browser shows this reply to the person, so it must be a page.
-      if (isOpened && context.req.header('accept')?.includes('text/html')) {
-        return context.html(plainPage(error.message || '链接已失效，请返回后重新打开'))
-      }
-      return context.json({ asOf: call.asOf, ...error.about, state: error.state, msg: error.message, obj: null })
-    }
+    const answer = () => answerCall(context, db, found, body)
+    if (found.endpoint.isOutsideTransaction) return answer()
+    return runInPlace(nameCaller(getCookie(context, sessionCookieName), ipAddressOf(context)), answer)
   })
 
   server.use(compress())
@@ -124,6 +98,44 @@ export function createServer({ db, secret }: ServerData) {
     return context.text('', 500)
   })
   return server
+}
+
+/** Looks up the caller, runs the endpoint, and turns its result into a response. */
+async function answerCall(context: Context, db: Database, found: FoundEndpoint, body: Record<string, unknown>) {
+  await ownTurn()
+  const { endpoint } = found
+  const isOpened = endpoint.method === 'GET'
+  const sessionToken = getCookie(context, sessionCookieName)
+  const reader = isOpened && readerOfSignedAddress(context.req.url)
+  const session = sessionToken && !reader ? await findSession(db, sessionToken) : undefined
+  if (session) rememberOwner(sessionToken!, { ...session, address: '' })
+  const call: Call = {
+    path: found.path,
+    projectId: found.projectId,
+    userId: reader || session?.userId,
+    isSamplePerson: session?.isSamplePerson,
+    asOf: session?.asOf,
+    sessionToken,
+    address: ipAddressOf(context),
+    userAgent: context.req.header('user-agent'),
+    isLocal: isFromThisMachine(context),
+  }
+  if (reportsUnknownFields && !isOpened) reportUnknownFields(context, endpoint, body)
+  try {
+    const reply = await endpoint.run(db, call, body)
+    if (reply instanceof Response) return reply
+    if ('sessionId' in reply) setSessionCookie(context, String(reply.sessionId))
+    // Otherwise the cookie would expire 400 days after the sign-in, however often the app is used.
+    else if (session?.isRenewed) setSessionCookie(context, sessionToken!)
+    return sendPacked(context, reply)
+  } catch (error) {
+    if (!(error instanceof Refusal)) throw error
+    // The browser shows this reply to the person, so it must be a page.
+    if (isOpened && context.req.header('accept')?.includes('text/html')) {
+      return context.html(plainPage(error.message || '链接已失效，请返回后重新打开'))
+    }
+    return context.json({ asOf: call.asOf, ...error.about, state: error.state, msg: error.message, obj: null })
+  }
 }
 
 /**
@@ -196,6 +208,7 @@ async function readBody(request: Request): Promise<Record<string, unknown> | und
       return { file: await readFile(request) }
     }
     const text = (await request.text()) || '{}'
+    if (hasTooManyParts(text)) return undefined
     const body: unknown = JSON.parse(text, text.includes('\\u') ? asStorable : undefined)
     return isObject(body) && !Array.isArray(body) && !isEndless(body) ? (body as Record<string, unknown>) : undefined
   } catch {
@@ -219,6 +232,12 @@ async function readFile(request: Request) {
   await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), form)
   return file
 }
+
+/**
+ * True for more lists and objects than any form has: reading them would keep everybody waiting. Single values are read
+ * much faster, and a large pay sheet has 200,000.
+ */
+const hasTooManyParts = (text: string) => (text.match(/[{[]/g)?.length ?? 0) > 100_000
 
 const isObject = (value: unknown): value is object => !!value && typeof value === 'object'
 
