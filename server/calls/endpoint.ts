@@ -14,7 +14,7 @@ import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
-import { writeWithinAllowance } from './storedText'
+import { writerWithinAllowance } from './storedText'
 import { logFailure } from '../log'
 
 /** An API request: its path and its caller. */
@@ -181,7 +181,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       }
       return keepsNoReply ? runWork() : runOnce(db, call, form, runWork)
     }
-    const reply = await writeWithinAllowance(call, pool, write).catch((error) => rethrowAsOutdated(error))
+    const reply = await writerWithinAllowance(call, pool)(write).catch((error) => rethrowAsOutdated(error))
     for (const step of steps) step().catch((error) => logFailure('notice not sent', error))
     return reply
   })
@@ -213,7 +213,7 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
     fields,
     async (pool, call, guardFields, readBody) => {
       const context = await guard.admit(pool, call, guardFields)
-      const inDatabase: InDatabase = (step) => writeWithinAllowance(call, pool, step)
+      const inDatabase = writerWithinAllowance(call, pool)
       const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
       return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
     },

@@ -3,7 +3,7 @@ import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
 import { logFailure } from '../log'
 import { addToTotal, allowancesOf } from './allowance'
-import type { Call } from './endpoint'
+import type { Call, InDatabase } from './endpoint'
 import { refuse } from './refusal'
 
 const megabyte = 1_000_000
@@ -66,45 +66,47 @@ function storedBy(name: string) {
 }
 
 /**
- * Runs `work` in a transaction, and refuses it if the caller's daily allowance is used up. All values sent to the
- * database count, even those copied from other records. Refused work counts, too: it makes the embedded database's
- * files grow, although nothing is saved.
+ * Returns a function that runs steps of this call, each in a transaction, and refuses them if the caller's daily
+ * allowance is used up. All values sent to the database count, even those copied from other records. Refused work
+ * counts, too: it makes the embedded database's files grow, although nothing is saved.
  */
-export async function writeWithinAllowance<Result>(
-  call: Call,
-  pool: Database,
-  work: (db: Database) => Promise<Result>,
-) {
+export function writerWithinAllowance(call: Call, pool: Database): InDatabase {
   // Without a user id, only external programs store anything, and they have no limit. Signing in must always work:
   // otherwise, visitors who have used up the allowance of a demo couldn't switch to an account of their own.
-  if (!call.userId || call.path.startsWith('/center/login/')) return inTransaction(pool, work)
+  if (!call.userId || call.path.startsWith('/center/login/')) return (step) => inTransaction(pool, step)
   const kind = isReadingCall(call) || visitLogs.includes(call.path) ? 'reading' : 'saving'
   const allowances = allowancesOf(call, mostBytes)
+  // All steps together count as one call: a backup takes thousands, and would use up the allowance otherwise.
   let bytes = 0
   let rows = 0
-  const used = () => bytes + furtherRow * Math.max(0, rows - 10)
+  let counted = 0
+  const uncountedBytes = () => bytes + furtherRow * Math.max(0, rows - 10) - counted
   const requireAllowance = () => {
     for (const { who, most } of allowances) {
       const { total, uncounted } = storedBy(`${kind} ${who}`)
-      if (total + uncounted + used() > most) refuse('今天保存的内容太多了，请明天再试')
+      if (total + uncounted + uncountedBytes() > most) refuse('今天保存的内容太多了，请明天再试')
     }
   }
-  try {
-    return await inTransaction(pool, async (db) => {
-      // This check is inside the transaction, because the caller's other calls may use up the allowance while this one
-      // waits for the database.
-      requireAllowance()
-      bytes += leastStored[kind]
-      watchWriting(db, (sent, written) => {
-        bytes += sent
-        rows += written
+  return async (step) => {
+    try {
+      return await inTransaction(pool, async (db) => {
+        // This check is inside the transaction, because the caller's other calls may use up the allowance while this
+        // one waits for the database.
+        requireAllowance()
+        bytes ||= leastStored[kind]
+        watchWriting(db, (sent, written) => {
+          bytes += sent
+          rows += written
+        })
+        const result = await step(db)
+        requireAllowance()
+        return result
       })
-      const result = await work(db)
-      requireAllowance()
-      return result
-    })
-  } finally {
-    for (const { who } of allowances) await countStored(pool, kind, who, used())
+    } finally {
+      const added = uncountedBytes()
+      counted += added
+      for (const { who } of allowances) await countStored(pool, kind, who, added)
+    }
   }
 }
 

@@ -1,9 +1,11 @@
+import { eq } from 'drizzle-orm'
 import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { expect, test } from 'vitest'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
+import { usedAllowance } from '../tables/limits'
 import { tableNamesWithoutTeam } from '../database/teamTables'
 import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 
@@ -31,6 +33,10 @@ test('a backup holds every row of the team, and none of another', async () => {
   expect(records).not.toContain('not ours')
   expect(strFromU8(files['team_member.csv']!)).toContain('赵立春')
   expect(readdirSync(folder)).toEqual([fileName])
+
+  // A backup of many records must leave the administrator's allowance for saving nearly untouched.
+  const counted = await testServer.db.select().from(usedAllowance).where(eq(usedAllowance.who, lin.userId))
+  expect(counted.filter(({ kind }) => kind === 'saving')).toEqual([])
 })
 
 const unfinished = () =>
