@@ -1,4 +1,4 @@
-import { and, eq, isNotNull, lt, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import { createHash, randomInt } from 'node:crypto'
 import type { Database } from '../database'
 import { refuse } from '../calls/refusal'
@@ -6,8 +6,8 @@ import { smsCode } from '../tables/people'
 
 const secondsBetweenCodes = 10
 /**
- * How many codes may be sent a day: to a phone number, for a user, and for an IP address, which a whole office may
- * share.
+ * How many codes may be sent a day: to a phone number, for a user, and for an IP address. A whole company may share an
+ * address and join on one day, so that codes entered correctly don't count there.
  */
 const limits = [
   { by: 'mobile', max: 10, refusal: '这个号码今天收到的验证码太多了，请明天再试' },
@@ -35,7 +35,11 @@ export async function createSmsCode(
   const sentFor = (by: keyof typeof asked, seconds: number) =>
     db.$count(
       smsCode,
-      and(eq(smsCode[by], asked[by]), sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`),
+      and(
+        eq(smsCode[by], asked[by]),
+        sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`,
+        by === 'address' ? isNull(smsCode.provenAt) : undefined,
+      ),
     )
   // The message doesn't say that a code was sent: the gateway may have failed to send it.
   if (await sentFor('mobile', secondsBetweenCodes)) refuse(`请${secondsBetweenCodes}秒后再试`)

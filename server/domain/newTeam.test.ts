@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest'
 import { offeredProducts, settingChangesByPath, type SettingChange } from '../../products'
 import { sentMessages } from '../external/standIns'
-import { createSmsCode } from './mobileProof'
+import { createSmsCode, tryCode } from './mobileProof'
 import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'
 
@@ -120,6 +120,16 @@ describe('a phone number', () => {
       inTransaction(testServer.db, (open) => createSmsCode(open, asking(n), `150${10_000_000 + most + n}`))
     const codes = await Promise.allSettled(Array.from({ length: most + 5 }, (_, n) => ask(n)))
     expect(codes.filter(({ status }) => status === 'fulfilled')).toHaveLength(most)
+  })
+
+  test('a company of 120 people behind one address can verify their numbers on one day', async () => {
+    const verify = (n: number) =>
+      inTransaction(testServer.db, async (open) => {
+        const [userId, mobile] = [String(2000 + n), `151${10_000_000 + n}`]
+        const code = await createSmsCode(open, { userId, address: '198.51.100.8' }, mobile)
+        return tryCode(open, userId, mobile, code)
+      })
+    for (let n = 0; n < 120; n++) expect(await verify(n)).toBe(true)
   })
 })
 
