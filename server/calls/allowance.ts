@@ -66,4 +66,16 @@ export const allowancesOf = (caller: Caller, most: { person: number; visitor: nu
       ]
     : [{ who: caller.userId!, most: most.person }]
 
+/**
+ * Like `dailyLimiter`, but counts by caller: real people each have their own allowance, even if they share an IP
+ * address.
+ */
+export const dailyLimiterOfCallers =
+  (kind: string, most: { person: number; visitor: number }, refusal: string) =>
+  async (db: Database, caller: Caller, amount = 1) => {
+    for (const allowance of allowancesOf(caller, most)) {
+      await dailyLimiter(kind, allowance.most, refusal)(db, allowance.who, amount)
+    }
+  }
+
 export const forgetOldAllowances = (db: Database) => db.delete(usedAllowance).where(lt(usedAllowance.day, today()))

@@ -18,8 +18,11 @@ const mostBytes = { person: 400 * megabyte, visitor: 20 * megabyte }
 /** True for calls that show something: their names begin with "get". */
 export const isReadingCall = ({ path }: Pick<Call, 'path'>) => /\/get\w+$/.test(path)
 
-/** Calls by which the app logs that somebody has opened a page or a file. */
-const visitLogs = ['/center/userAccessLog/create', '/filing/file/addLog']
+/**
+ * Calls by which the app looks up a position, or logs that somebody has opened a page or a file. People should still be
+ * able to do so when their allowance for saving is used up.
+ */
+const furtherReadingCalls = ['/map/lookAt', '/center/userAccessLog/create', '/filing/file/addLog']
 
 /**
  * Bytes counted for each call besides its values. Even the smallest record takes space, also in indexes, and makes the
@@ -74,7 +77,7 @@ export function writerWithinAllowance(call: Call, pool: Database): InDatabase {
   // Without a user id, only external programs store anything, and they have no limit. Signing in must always work:
   // otherwise, visitors who have used up the allowance of a demo couldn't switch to an account of their own.
   if (!call.userId || call.path.startsWith('/center/login/')) return (step) => inTransaction(pool, step)
-  const kind = isReadingCall(call) || visitLogs.includes(call.path) ? 'reading' : 'saving'
+  const kind = isReadingCall(call) || furtherReadingCalls.includes(call.path) ? 'reading' : 'saving'
   const allowances = allowancesOf(call, mostBytes)
   // All steps together count as one call: a backup takes thousands, and would use up the allowance otherwise.
   let bytes = 0

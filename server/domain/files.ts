@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import type { Database } from '../database'
 import { createGroupFinder } from '../createGroupFinder'
 import { fileAddress, usesDiskStorage, removeFileFromDisk } from '../external/storage'
-import { allowancesOf, dailyLimiter, type Caller } from '../calls/allowance'
+import { dailyLimiterOfCallers, type Caller } from '../calls/allowance'
 import { refuse } from '../calls/refusal'
 import { attachment, storedFile } from '../tables/files'
 
@@ -121,15 +121,12 @@ export async function withFiles<Key extends string, Row extends Record<Key, stri
 
 const megabyte = 1_000_000
 const mostUploaded = { person: 5_000 * megabyte, visitor: 200 * megabyte }
+const useBytes = dailyLimiterOfCallers('upload', mostUploaded, '今天上传的文件太多了，请明天再试')
 
 /** Counts an upload towards the caller's daily allowances, and refuses it if one of them is used up. */
-export async function useUploadAllowance(db: Database, caller: Caller, fileSize: number) {
-  for (const { who, most } of allowancesOf(caller, mostUploaded)) {
-    // Each small file uses up a megabyte: otherwise somebody could upload huge numbers of them.
-    const use = dailyLimiter('upload', most, '今天上传的文件太多了，请明天再试')
-    await use(db, who, Math.max(fileSize, megabyte))
-  }
-}
+export const useUploadAllowance = (db: Database, caller: Caller, fileSize: number) =>
+  // Each small file uses up a megabyte: otherwise somebody could upload huge numbers of them.
+  useBytes(db, caller, Math.max(fileSize, megabyte))
 
 /** For how many days an unused file is kept: since its upload, or since the last record that used it dropped it. */
 const daysToWait = 30

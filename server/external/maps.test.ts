@@ -1,7 +1,9 @@
+import { eq } from 'drizzle-orm'
 import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { afterAll, expect, test } from 'vitest'
 import { settings } from '../settings'
+import { usedAllowance } from '../tables/limits'
 import { openTestServer } from '../testing/server'
 
 /** The last query to the map service, and its next reply. */
@@ -48,4 +50,14 @@ test('a position is named after the nearest place, or else by its address', asyn
     expect(refused).toMatchObject({ state: 'error', msg: '根据GPS获取位置失败' })
   }
   expect((await lookAt({ latitude: 91, longitude: 120 })).msg).toBe('纬度不正确')
+})
+
+test('each person may look up a thousand positions a day', async () => {
+  const zhao = await testServer.signIn('zhao')
+  answer = { result: {} }
+  await testServer.db.update(usedAllowance).set({ used: 999 }).where(eq(usedAllowance.kind, 'map lookup'))
+  const position = { latitude: 30, longitude: 120 }
+  expect((await lookAt(position)).state).toBe('success')
+  expect(await lookAt(position)).toMatchObject({ state: 'error', msg: '今天查询位置的次数太多了，请明天再试' })
+  expect((await zhao('/map/lookAt', position)).state).toBe('success')
 })

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { sentMessages } from '../../external/standIns'
 import { hasVerifiedMobile } from '../../domain/mobileProof'
 import { changeSettings } from '../../domain/teamRecord'
+import { usedAllowance } from '../../tables/limits'
 import { openSampleTeam, teamIdOfProduct, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
@@ -70,6 +71,23 @@ test('guessing a lead’s name reveals neither its number nor its contact, and a
   await outsider('/crm/lead/createFromExternal', stranger)
   const [received] = (await lin('/crm/lead/getList', { teamId, keyword: '别家' })).obj.list
   expect(received).toMatchObject({ salesName: '林小满', creatorName: '郑新来' })
+})
+
+test('somebody outside the team can enter fifty leads a day, and a member any number', async () => {
+  await testServer.db.delete(usedAllowance)
+  const enter = async (caller: Caller) => {
+    const replies = new Set<string>()
+    for (let n = 1; n <= 50; n++) {
+      const form = { teamId, cusName: `展会${caller.userId}-${n}`, salesId: sun.userId }
+      replies.add((await caller('/crm/lead/createFromExternal', form)).msg)
+    }
+    return [...replies]
+  }
+  expect(await enter(outsider)).toEqual(['提交成功'])
+  const another = { teamId, cusName: '再来一家', salesId: sun.userId }
+  expect((await outsider('/crm/lead/createFromExternal', another)).msg).toBe('您今天提交的信息太多了，请明天再试')
+  expect(await enter(sun)).toEqual(['提交成功'])
+  expect((await sun('/crm/lead/createFromExternal', another)).msg).toBe('提交成功')
 })
 
 test('for each member, counts, lists and searches cover the same records, and all of them open', async () => {

@@ -1,4 +1,5 @@
 import { and, desc, eq, sql } from 'drizzle-orm'
+import { dailyLimiterOfCallers } from '../../calls/allowance'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink } from '../../calls/guards'
@@ -29,6 +30,13 @@ export const checkRepeat = query(anyoneWithTeamLink, identifyingFields, ({ db, t
   askAboutDuplicate(db, team, 'lead', sent),
 )
 
+/** Leads that somebody outside the team may enter in a day: each sends a notice to a member. */
+const useAllowance = dailyLimiterOfCallers(
+  'lead from outside',
+  { person: 50, visitor: 50 },
+  '您今天提交的信息太多了，请明天再试',
+)
+
 /**
  * Saves a lead that somebody outside the team has filled in. It goes to the member who invited them, or to the
  * administrator if the link names no current member.
@@ -36,13 +44,15 @@ export const checkRepeat = query(anyoneWithTeamLink, identifyingFields, ({ db, t
 export const createFromExternal = command(
   anyoneWithTeamLink,
   { ...fieldsForOutsiders, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
-  async ({ db, team, userId, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
+  async ({ db, team, member, userId, call, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
     const isMember = and(isInTeam(team.teamId), eq(teamMember.userId, inviterId))
     const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId
     const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId, inviterId: salesId }
     const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)
     const { cusId } = outcome.obj
     if (!cusId) return outcome
+    // Members may pass their phone around at a fair, where all visitors enter themselves as leads.
+    if (member?.ifValue !== 'Y') await useAllowance(db, call)
     if (origin.ifPublic === 'N') {
       const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
       afterwards(await noticeTo(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page }))
