@@ -56,6 +56,14 @@ test.each([
   expect([status, headers.get('location')]).toEqual([302, bucket.host + found])
 })
 
+test('this server stores no uploads when phones send them to a bucket', async () => {
+  settings.storage = bucket
+  const form = new FormData()
+  for (const [name, value] of Object.entries(signUpload('7', 'a.txt', 4).formFields)) form.append(name, value)
+  form.append('file', new Blob(['text']))
+  expect((await server.request('/files', { method: 'POST', body: form })).status).toBe(404)
+})
+
 test('texts in the bucket come through this server, which declares their encoding', async () => {
   settings.storage = bucket
   const text = Buffer.from('d6d0cec4', 'hex')

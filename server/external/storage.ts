@@ -133,6 +133,8 @@ export function storedFileRoutes(db: Database) {
   const storage = new Hono()
 
   storage.post('/files', async (context) => {
+    // Phones then upload to object storage: files that arrive here would only fill the disk.
+    if (!usesDiskStorage()) return context.notFound()
     const status = await receive(db, context.req.raw).catch(() => 400 as const)
     return context.body(null, status)
   })
