@@ -69,6 +69,22 @@ test('an uploaded picture is served whole, in part and as a thumbnail', async ()
   expect(onDisk()).toContain('@!wh200')
 })
 
+test.each([
+  ['a photo that lacks its end', { format: 'jpeg', isDrawn: true }],
+  ['an interlaced picture that can’t be read', { format: 'png', isDrawn: false }],
+] as const)('a damaged picture is drawn only once: %s', async (_damage, { format, isDrawn }) => {
+  const noise = { type: 'gaussian', mean: 128, sigma: 30 } as const
+  const whole = await sharp({ create: { width: 900, height: 600, channels: 3, background: 'teal', noise } })
+    .toFormat(format, { progressive: true })
+    .toBuffer()
+  const damaged = whole.subarray(0, whole.length / 2)
+  const { fileId, fileUrl } = await upload(`a.${format}`, damaged)
+  const small = Buffer.from(await (await server.server.request(`${fileUrl}@!wh200`)).arrayBuffer())
+  expect(small.equals(damaged)).toBe(!isDrawn)
+  if (isDrawn) expect(await sharp(small).metadata()).toMatchObject({ width: 300, height: 200 })
+  expect(readdirSync(join(settings.dataFolder, 'files', cashTeam))).toContain(`${fileId}@!wh200`)
+})
+
 test('no thumbnail is made of a tiny file that claims to be a huge picture', async () => {
   const gif = await sharp({ create: { width: 1, height: 1, channels: 3, background: 'teal' } })
     .gif()

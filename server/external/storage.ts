@@ -5,7 +5,7 @@ import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { access, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { access, link, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -404,7 +404,11 @@ async function smallPictureOf(whole: string, { signal }: Request) {
     await processPicture(whole, async (picture) => {
       // Meanwhile the phone may have given up, or another request may have made the thumbnail.
       if (signal.aborted || existsSync(small)) return
-      const drawn = await picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true }).toBuffer()
+      const resized = picture.resize(200, 200, { fit: 'outside', withoutEnlargement: true })
+      const drawn = await resized.toBuffer().catch(() => undefined)
+      // An unreadable picture becomes its own thumbnail. Otherwise each request would try to draw it again, and keep
+      // all new thumbnails waiting.
+      if (!drawn) return link(whole, small)
       const arriving = arrivingAs(parse(small).base)
       await mkdir(dirname(arriving), { recursive: true })
       await writeFile(arriving, drawn)

@@ -28,7 +28,9 @@ export async function processPicture<Drawn>(source: string | Buffer, draw: (pict
   const { default: sharp } = await import('sharp')
   const { width, height } = await sharp(source).metadata()
   const size = width * height > manyPixels ? 'large' : 'small'
-  const drawn = earlier[size].then(() => draw(sharp(source, { limitInputPixels: maxPixels }).rotate()))
+  // Without `failOn`, a photo that lacks its last rows couldn't be drawn at all.
+  const options = { limitInputPixels: maxPixels, failOn: 'none' } as const
+  const drawn = earlier[size].then(() => draw(sharp(source, options).rotate()))
   earlier[size] = drawn.catch(() => {})
   return drawn
 }
