@@ -242,6 +242,14 @@ test('only members get signatures, and only for files that are not empty', async
   expect((await lin('/ossUpload/getSignature', { ...asked, fileSize: 0 })).msg).toBe('文件是空的，无法上传')
 })
 
+test('pictures of 20 MB or more are refused, but not other files', async () => {
+  const ask = (fileName: string, fileSize: number) =>
+    lin('/ossUpload/getSignature', { teamId: cashTeam, fileName, fileSize })
+  expect(await ask('IMG_0001.JPG', 20_000_000)).toMatchObject({ msg: '文件大小不能超过20M', field: 'fileSize' })
+  const accepted = [await ask('IMG_0001.JPG', 19_999_999), await ask('a.mp4', 20_000_000)]
+  expect(accepted.map(({ state }) => state)).toEqual(['success', 'success'])
+})
+
 test('a record accepts only files of its own team, and keeps their order', async () => {
   const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31' }
   const files = [await upload('b.pdf', 'b'), await upload('a.png', 'a')]

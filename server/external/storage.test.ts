@@ -1,7 +1,8 @@
+import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer } from '../testing/server'
-import { storeFile, signUpload } from './storage'
+import { readStoredFile, storeFile, signUpload } from './storage'
 
 const { server } = await openTestServer()
 const bucket = { host: 'https://bucket.example', accessId: 'id', accessSecret: 'secret', region: '' }
@@ -62,6 +63,22 @@ test('this server stores no uploads when phones send them to a bucket', async ()
   for (const [name, value] of Object.entries(signUpload('7', 'a.txt', 4).formFields)) form.append(name, value)
   form.append('file', new Blob(['text']))
   expect((await server.request('/files', { method: 'POST', body: form })).status).toBe(404)
+})
+
+test('a file is downloaded from the bucket only when the one before it has been read, or has failed', async () => {
+  settings.storage = bucket
+  const steps: string[] = []
+  vi.stubGlobal('fetch', async (address: string) => {
+    steps.push(`download ${address.at(-1)}`)
+    return new Response('content', { status: address.endsWith('b') ? 404 : 200 })
+  })
+  const read = (fileId: string) =>
+    readStoredFile('7', fileId, async (content) => {
+      await setTimeout(10)
+      steps.push(`read ${fileId}: ${content}`)
+    })
+  await Promise.allSettled(['a', 'b', 'c'].map(read))
+  expect(steps).toEqual(['download a', 'read a: content', 'download b', 'download c', 'read c: content'])
 })
 
 test('texts in the bucket come through this server, which declares their encoding', async () => {

@@ -5,7 +5,7 @@ import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { access, link, mkdir, open, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { access, link, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -94,9 +94,24 @@ export async function storeFile(teamId: string, fileId: string, content: Buffer)
   return fileAddress(teamId, fileId)
 }
 
-/** Reads a file from the disk or from object storage. */
-export async function readStoredFile(teamId: string, fileId: string) {
-  if (usesDiskStorage()) return readFile(join(folder(), teamId, fileId))
+let earlierDownload: Promise<unknown> = Promise.resolve()
+
+/**
+ * Passes `read` the path of a file on the disk, or the content of a file in object storage. To save memory, each
+ * download waits until the one before it has been read.
+ */
+export async function readStoredFile<Result>(
+  teamId: string,
+  fileId: string,
+  read: (file: string | Buffer) => Promise<Result>,
+) {
+  if (usesDiskStorage()) return read(join(folder(), teamId, fileId))
+  const result = earlierDownload.then(async () => read(await download(teamId, fileId)))
+  earlierDownload = result.catch(() => {})
+  return result
+}
+
+async function download(teamId: string, fileId: string) {
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
   if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}`)
   return Buffer.from(await response.arrayBuffer())

@@ -8,7 +8,7 @@ const maxParts = 30
  * Shrinks an uploaded picture for printing. Cuts long screenshots into parts, from top to bottom, because nobody could
  * read them on a single page.
  */
-export const drawForPrinting = (stored: Buffer) =>
+export const drawForPrinting = (stored: string | Buffer) =>
   processPicture(stored, async (picture) => {
     const { width, height } = (await picture.metadata()).autoOrient
     const isLong = height > 2.5 * width

@@ -84,9 +84,7 @@ async function drawPictures({ teamId }: Team, files: readonly { label: string; f
   let bytes = 0
   for (const { fileId, ...picture } of files) {
     if (fileKind(fileId) !== 'picture') continue
-    const parts = await readStoredFile(teamId, fileId)
-      .then(drawForPrinting)
-      .catch(() => undefined)
+    const parts = await readStoredFile(teamId, fileId, drawForPrinting).catch(() => undefined)
     if (!parts) continue
     drawn.push({ ...picture, parts })
     for (const { length } of parts) bytes += length
