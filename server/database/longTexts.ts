@@ -1,15 +1,37 @@
-import { and, sql, type SQL } from 'drizzle-orm'
+import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from './handle'
-import { isAmong } from './sqlText'
+import { contains, isAmong } from './sqlText'
 
 const rowsAtOnce = 20_000
+/** Up to this number, rows are quicker to find again by their keys than by their texts. */
+const fewRows = 1000
 /**
  * Time limits, in milliseconds, for the first query of a search and for each further one. Most searches need only the
  * first. Further ones are shorter, so that other calls needn't wait long for their turn.
  */
 const [atFirst, later] = [80, 20]
+
+/** Longest search term, in characters, that is quick to find even in texts like "aaaa…". */
+const quickTerm = 10
+
+/**
+ * Returns a condition for the rows of `among` in which one of the long texts contains `part`. PostgreSQL may compare
+ * every character of a text with the whole term, so only long terms need `searchLongTexts`. For the usual short ones,
+ * it would only add a query.
+ */
+export async function rowsContaining(
+  db: Database,
+  key: PgColumn,
+  among: SQL,
+  part: string | undefined,
+  ...texts: SQLWrapper[]
+): Promise<SQL> {
+  if (!part) return among
+  const matches = contains(part, ...texts)!
+  return part.length > quickTerm ? searchLongTexts(db, key, among, matches) : and(among, matches)!
+}
 
 /**
  * Returns a condition for the rows whose long texts match. Searches them in several short queries, so that other calls
@@ -39,7 +61,7 @@ export async function searchLongTexts(db: Database, key: PgColumn, among: SQL, m
   }
 
   const { found, unseen } = await look(atFirst, among)
-  if (!unseen.length) return and(among, matches)!
+  if (!unseen.length && found.length > fewRows) return and(among, matches)!
   for (let waiting = unseen; waiting.length;) {
     await setImmediate()
     const next = await look(later, isAmong(key, waiting.slice(0, rowsAtOnce)), waiting[0])

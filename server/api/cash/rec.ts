@@ -6,8 +6,9 @@ import { compareMoney, type Money } from '../../../rules/money'
 import type { Database } from '../../database'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
+import { rowsContaining } from '../../database/longTexts'
 import { isOnPage } from '../../database/paging'
-import { contains, orEmpty } from '../../database/sqlText'
+import { orEmpty } from '../../database/sqlText'
 import { replaceFiles, fileList, withFiles } from '../../domain/files'
 import { anyMember, stricterGuard, recordGuard, role } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -36,14 +37,14 @@ const filters = {
 /** A page of the records that match the filter, newest first, with the totals of all that match. */
 export const getList = query(anyMember, { ...filters, ...fields.paging }, async ({ db, team }, body) => {
   const { startDate, endDate, inOut, acId, typeId, detail, ...paging } = body
-  const matches = and(
+  const among = and(
     eq(cashRecord.teamId, team.teamId),
     within(startDate, endDate),
     inOut ? eq(cashRecord.isInOut, inOut) : undefined,
     acId ? eq(cashRecord.acId, acId) : undefined,
     typeId ? eq(cashRecord.typeId, typeId) : undefined,
-    contains(detail, cashRecord.detail),
-  )
+  )!
+  const matches = await rowsContaining(db, cashRecord.recId, among, detail, cashRecord.detail)
   const newestFirst = [desc(cashRecord.recDate), desc(cashRecord.recId)]
   const list = await selectRecords(db, isOnPage(db, cashRecord.recId, matches, newestFirst, paging)).orderBy(
     ...newestFirst,

@@ -3,7 +3,8 @@ import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { contains, truncatedForList } from '../../database/sqlText'
+import { rowsContaining } from '../../database/longTexts'
+import { truncatedForList } from '../../database/sqlText'
 import { removeReactions } from '../../domain/comments'
 import { activityEditor } from '../../domain/crm/marketing'
 import { crmMarketAct, crmMarketCus } from '../../tables/crmDeals'
@@ -17,22 +18,22 @@ export const getList = query(
     endDate: fields.optionalDate('结束日期'),
     ...fields.paging,
   },
-  async ({ db, team }, { keyword, startDate, endDate, page, rows }) => ({
-    list: await db
-      .select({ ...getTableColumns(crmMarketAct), detail: truncatedForList(crmMarketAct.detail, rows) })
+  async ({ db, team }, { keyword, startDate, endDate, page, rows }) => {
+    const { actId, actName, detail } = crmMarketAct
+    const among = and(
+      eq(crmMarketAct.teamId, team.teamId),
+      startDate ? gte(crmMarketAct.endDate, startDate) : undefined,
+      endDate ? lte(crmMarketAct.startDate, endDate) : undefined,
+    )!
+    const list = await db
+      .select({ ...getTableColumns(crmMarketAct), detail: truncatedForList(detail, rows) })
       .from(crmMarketAct)
-      .where(
-        and(
-          eq(crmMarketAct.teamId, team.teamId),
-          startDate ? gte(crmMarketAct.endDate, startDate) : undefined,
-          endDate ? lte(crmMarketAct.startDate, endDate) : undefined,
-          contains(keyword, crmMarketAct.actName, crmMarketAct.detail),
-        ),
-      )
-      .orderBy(desc(crmMarketAct.startDate), desc(crmMarketAct.actId))
+      .where(await rowsContaining(db, actId, among, keyword, actName, detail))
+      .orderBy(desc(crmMarketAct.startDate), desc(actId))
       .limit(rows)
-      .offset((page - 1) * rows),
-  }),
+      .offset((page - 1) * rows)
+    return { list }
+  },
 )
 
 export const getInfo = query(recordGuard(crmMarketAct, 'actId'), {}, async ({ record }) => record)

@@ -17,7 +17,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { randomSecretId } from '../../randomIds'
-import { contains } from '../../database/sqlText'
+import { rowsContaining } from '../../database/longTexts'
 import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
 import { replaceFiles } from '../../domain/files'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
@@ -73,16 +73,14 @@ async function findReports(
   asked: v.InferOutput<v.ObjectSchema<typeof search, undefined>>,
 ) {
   const { reptType, keyword, userId, page, rows } = asked
+  const among = and(
+    eq(workReport.teamId, membership.team.teamId),
+    reptType ? eq(workReport.reptType, reptType) : undefined,
+    userId ? eq(workReport.creatorId, userId) : undefined,
+    reportsReadableBy(membership),
+  )!
   const found = await selectReports(db)
-    .where(
-      and(
-        eq(workReport.teamId, membership.team.teamId),
-        reptType ? eq(workReport.reptType, reptType) : undefined,
-        userId ? eq(workReport.creatorId, userId) : undefined,
-        contains(keyword, workReport.detail),
-        reportsReadableBy(membership),
-      ),
-    )
+    .where(await rowsContaining(db, workReport.recId, among, keyword, workReport.detail))
     .orderBy(desc(workReport.recId))
     .limit(rows)
     .offset((page - 1) * rows)

@@ -14,7 +14,7 @@ import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { contains } from '../../database/sqlText'
+import { rowsContaining } from '../../database/longTexts'
 import { attendBuka } from '../../tables/attend'
 import { localTimeOf } from '../teamRecord'
 import { flowSubquery } from '../flow/reading'
@@ -77,6 +77,12 @@ export async function listAttendanceApplications(
 ) {
   const flow = flowSubquery(db)
   const waitsForCaller = sql<boolean>`${flow.approverId} = ${sortForUserId}`
+  const among = and(
+    eq(attendBuka.teamId, team.teamId),
+    condition,
+    bukaType ? inArray(attendBuka.bukaType, bukaType === '请假' ? [...leaveTypes] : [bukaType]) : undefined,
+  )!
+  const matches = await rowsContaining(db, attendBuka.bukaId, among, keyword, attendBuka.remark)
   const found = await db
     .select({
       record: attendBuka,
@@ -88,15 +94,7 @@ export async function listAttendanceApplications(
     })
     .from(attendBuka)
     .innerJoin(flow, eq(flow.docId, attendBuka.bukaId))
-    .where(
-      and(
-        eq(attendBuka.teamId, team.teamId),
-        condition,
-        applierId ? eq(flow.applicantId, applierId) : undefined,
-        bukaType ? inArray(attendBuka.bukaType, bukaType === '请假' ? [...leaveTypes] : [bukaType]) : undefined,
-        contains(keyword, attendBuka.remark),
-      ),
-    )
+    .where(and(matches, applierId ? eq(flow.applicantId, applierId) : undefined))
     .orderBy(desc(waitsForCaller), desc(flow.appliedAt), desc(attendBuka.bukaId))
     .limit(rows)
     .offset((page - 1) * rows)

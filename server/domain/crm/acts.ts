@@ -2,8 +2,9 @@ import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
 import { toActType } from '../../../rules/crm'
 import { stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import { rowsContaining } from '../../database/longTexts'
 import { isOnPage } from '../../database/paging'
-import { contains, orEmpty } from '../../database/sqlText'
+import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
 import { crmAct, crmOppt } from '../../tables/crmDeals'
@@ -72,7 +73,6 @@ interface ActFilters {
   cusId?: string
   opptId?: string
   salesId?: string
-  detail?: string
   actType?: string
   /** Finds only follow-ups written from `startDate` to `endDate`, both days included. */
   startDate?: string
@@ -94,29 +94,37 @@ export const actsMatching = (membership: Membership, asked: ActFilters) =>
     narrowedTo(asked),
   )
 
-const narrowedTo = ({ cusId, opptId, salesId, detail, actType, startDate, endDate }: ActFilters) =>
+const narrowedTo = ({ cusId, opptId, salesId, actType, startDate, endDate }: ActFilters) =>
   and(
     cusId ? eq(crmAct.cusId, cusId) : undefined,
     opptId ? eq(crmAct.opptId, opptId) : undefined,
     salesId ? eq(crmAct.editorId, salesId) : undefined,
-    contains(detail, crmAct.detail),
     actType ? eq(crmAct.actType, toActType(actType)) : undefined,
     startDate ? gte(crmAct.createDate, startDate) : undefined,
     endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,
   )
 
-type Asked = ActFilters & { sort: '' | 'createDate' | 'actDate'; order: string; page: number; rows: number }
+type Asked = ActFilters & {
+  detail?: string
+  sort: '' | 'createDate' | 'actDate'
+  order: string
+  page: number
+  rows: number
+}
 
 /** A page of follow-ups with their comments. By default, the latest written ones come first. */
 export async function pageOfActs(db: Database, membership: Membership, asked: Asked) {
-  const { sort, order, page, rows, ...wanted } = asked
-  const matches = actsMatching(membership, wanted)
+  const { detail, sort, order, page, rows, ...wanted } = asked
+  const among = actsMatching(membership, wanted)!
+  const matches = await rowsContaining(db, crmAct.actId, among, detail, crmAct.detail)
   const towards = order === 'asc' ? asc : desc
   const sorted = [towards(crmAct[sort || 'createDate']), towards(crmAct.actId)]
   const found = await selectActs(db, isOnPage(db, crmAct.actId, matches, sorted, { page, rows })).orderBy(...sorted)
-  const total = narrowedTo(wanted)
-    ? await db.$count(crmAct, matches)
-    : (await totalOfDocuments(db, membership.team, 'crm_act', isOfVisibleMember(membership, documentTotal.ownerId))).qty
+  const total =
+    detail || narrowedTo(wanted)
+      ? await db.$count(crmAct, matches)
+      : (await totalOfDocuments(db, membership.team, 'crm_act', isOfVisibleMember(membership, documentTotal.ownerId)))
+          .qty
   return { list: await withComments(db, found, 'actId'), total }
 }
 

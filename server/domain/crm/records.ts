@@ -9,7 +9,7 @@ import { fieldFiltersSchema } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, stricterGuard, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { searchLongTexts } from '../../database/longTexts'
+import { rowsContaining, searchLongTexts } from '../../database/longTexts'
 import { crmFocus, crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { crmAgent } from '../../tables/crmDeals'
@@ -160,7 +160,6 @@ const textFilters = {
   region: sql`replace(${crmRecord.region}, ',', '')`,
   address: crmRecord.address,
   comeFrom: crmRecord.comeFrom,
-  remark: crmRecord.remark,
   agentName: sql`(select ${crmAgent.agentName} from ${crmAgent} where ${crmAgent.agentId} = ${crmRecord.agentId})`,
 }
 type TextFilter = keyof typeof textFilters
@@ -180,6 +179,7 @@ export const recordFilters = {
   cusStatus: searched,
   tag: searched,
   level: searched,
+  remark: searched,
   customFieldFilter: fieldFiltersSchema(fields.id),
   /** "Y" finds only records with a position on the map. */
   ifLocated: fields.yesNoOrBoth,
@@ -202,6 +202,8 @@ export const recordFilters = {
   ),
 }
 type RecordFilters = { [Name in keyof typeof recordFilters]?: v.InferOutput<(typeof recordFilters)[Name]> }
+/** Filters by columns without long texts. */
+type QuickFilters = Omit<RecordFilters, 'remark' | 'customFieldFilter'>
 
 export const recordSortParams = {
   sort: v.optional(v.picklist(['', 'createDate', 'lastActDate'], '排序不正确'), ''),
@@ -212,13 +214,10 @@ export const recordSortParams = {
  * Condition for the records that match the filters and that the member sees: customers (`ifCus` "Y"), leads ("N"), or
  * both.
  */
-export const recordsMatching = (
-  membership: Membership,
-  ifCus: 'Y' | 'N' | undefined,
-  asked: Omit<RecordFilters, 'customFieldFilter'>,
-) => and(visibleTo(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
+export const recordsMatching = (membership: Membership, ifCus: 'Y' | 'N' | undefined, asked: QuickFilters) =>
+  and(visibleTo(membership, asked.ifPublic), ifCus && eq(crmRecord.ifCus, ifCus), narrowedTo(membership, asked))
 
-function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFieldFilter'>) {
+function narrowedTo(membership: Membership, asked: QuickFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
@@ -249,7 +248,7 @@ function narrowedTo(membership: Membership, asked: Omit<RecordFilters, 'customFi
   )
 }
 
-const customValuesMatching = ({ customFieldFilter = [] }: RecordFilters) =>
+const customValuesMatching = (customFieldFilter: RecordFilters['customFieldFilter'] = []) =>
   and(
     ...customFieldFilter.map(({ fieldId, value }) =>
       contains(value, sql`${crmRecord.customValues} ->> ${fieldId}::text`),
@@ -286,10 +285,11 @@ export async function pageOfRecords(
   db: Database,
   membership: Membership,
   ifCus: 'Y' | 'N' | undefined,
-  { sort = '', order = '', page, rows, ...wanted }: Asked,
+  { sort = '', order = '', page, rows, remark, customFieldFilter, ...wanted }: Asked,
 ) {
-  const records = recordsMatching(membership, ifCus, wanted)!
-  const inOwnFields = customValuesMatching(wanted)
+  const among = recordsMatching(membership, ifCus, wanted)!
+  const records = await rowsContaining(db, crmRecord.cusId, among, remark, crmRecord.remark)
+  const inOwnFields = customValuesMatching(customFieldFilter)
   const matches = inOwnFields ? await searchLongTexts(db, crmRecord.cusId, records, inOwnFields) : records
   const inOrder = sorted(sort, order)
   const selected = selectRecords(db, membership).orderBy(...inOrder)
@@ -301,7 +301,7 @@ export async function pageOfRecords(
         .offset((page - 1) * rows)
     : selected.where(isOnPage(db, crmRecord.cusId, matches, inOrder, { page, rows })))
   const total =
-    inOwnFields || narrowedTo(membership, wanted)
+    remark || inOwnFields || narrowedTo(membership, wanted)
       ? await db.$count(crmRecord, matches)
       : await countAll(db, membership, ifCus, wanted.ifPublic)
   return { list, total }
