@@ -167,7 +167,7 @@ class Results {
 }
 
 async function openServer() {
-  stopClock()
+  setClock()
   const folder = mkdtempSync(join(tmpdir(), 'dizi-bench-'))
   settings.dataFolder = folder
   const data = await openServerData({ url: '', folder: 'memory' })
@@ -229,14 +229,17 @@ async function setFieldType(db: Database, fieldType: '数字框' | '单行框') 
   await db.update(apprFormVersion).set({ mainList, itemList: mainList })
 }
 
-/** Makes `Date` always return the moment for which the sample requests are written. */
-function stopClock() {
-  const now = sampleTime.getTime()
+/**
+ * Sets the clock to the moment for which the sample requests are written. It goes on from there: if it stood still, long
+ * searches would never notice that their time is up.
+ */
+function setClock() {
+  const now = () => sampleTime.getTime() + performance.now()
   globalThis.Date = class extends Date {
     constructor(...given: [number]) {
-      super(...(given.length ? given : ([now] as [number])))
+      super(...(given.length ? given : ([now()] as [number])))
     }
-    static override now = () => now
+    static override now = now
   } as DateConstructor
 }
 
