@@ -81,7 +81,9 @@ export function createServer({ db, secret }: ServerData) {
     if (!body) return context.json(failure('请求内容不正确'))
     const answer = () => answerCall(context, db, found, body)
     if (found.endpoint.isOutsideTransaction) return answer()
-    return runInPlace(nameCaller(getCookie(context, sessionCookieName), ipAddressOf(context)), answer)
+    const caller = nameCaller(getCookie(context, sessionCookieName), ipAddressOf(context))
+    // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
+    return runInPlace(isOpened ? `${caller} printing` : caller, answer)
   })
 
   server.use(compress())

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import { openSampleTeam } from '../testing/server'
 import { nameCaller, runInPlace } from './places'
+import { sessionCookieName } from './sessionCookie'
 
-const { lin, sun, teamId } = await openSampleTeam('cash')
+const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
 
-test('a fifth call at once waits, but neither those of colleagues nor those to other services do', async () => {
+test('a fifth call at once waits, but neither colleagues, calls to other services nor pictures do', async () => {
   let fail = () => {}
   const failure = new Promise<void>((_, reject) => (fail = () => reject(new Error('failed'))))
   const four = Array.from({ length: 4 }, () => runInPlace(nameCaller(lin.session, ''), () => failure))
@@ -13,6 +14,8 @@ test('a fifth call at once waits, but neither those of colleagues nor those to o
 
   expect(await sun('/cash/ac/getList', { teamId })).toMatchObject({ state: 'success' })
   expect(await lin('/map/lookAt', { lat: 'nowhere' })).toMatchObject({ state: 'error' })
+  const headers = { cookie: `${sessionCookieName}=${lin.session}` }
+  expect((await testServer.server.request('/common/getBarCode?code=7', { headers })).status).toBe(200)
   expect(isAnswered).toBe(false)
 
   // Failed calls give their places back, too.
