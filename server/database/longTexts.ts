@@ -1,4 +1,4 @@
-import { and, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import { setImmediate } from 'node:timers/promises'
 import type { Database } from './handle'
@@ -15,11 +15,13 @@ const [atFirst, later] = [80, 20]
 
 /** Longest search term, in characters, that is quick to find even in texts like "aaaa…". */
 const quickTerm = 10
+/** Longest text, in bytes, in which any search term is quick to find. */
+const quickText = 500
 
 /**
- * Returns a condition for the rows of `among` in which one of the long texts contains `part`. PostgreSQL may compare
- * every character of a text with the whole term, so only long terms need `searchLongTexts`. For the usual short ones,
- * it would only add a query.
+ * Returns a condition for the rows of `among` in which one of the texts contains `part`. PostgreSQL may compare every
+ * character of a text with the whole term, so long terms need `searchLongTexts` in long texts. Elsewhere, it would only
+ * make the search slower.
  */
 export async function rowsContaining(
   db: Database,
@@ -30,7 +32,10 @@ export async function rowsContaining(
 ): Promise<SQL> {
   if (!part) return among
   const matches = contains(part, ...texts)!
-  return part.length > quickTerm ? searchLongTexts(db, key, among, matches) : and(among, matches)!
+  if (part.length <= quickTerm) return and(among, matches)!
+  const isLong = or(...texts.map((text) => sql`octet_length(${text}) > ${quickText}::int`))!
+  const longRows = await searchLongTexts(db, key, and(among, isLong)!, matches)
+  return and(among, or(and(sql`(${isLong}) is not true`, matches), longRows))!
 }
 
 /**
