@@ -65,20 +65,22 @@ test('this server stores no uploads when phones send them to a bucket', async ()
   expect((await server.request('/files', { method: 'POST', body: form })).status).toBe(404)
 })
 
-test('a file is downloaded from the bucket only when the one before it has been read, or has failed', async () => {
+test('at most four downloaded files are in memory at a time, even if some downloads fail', async () => {
   settings.storage = bucket
-  const steps: string[] = []
+  let [held, most, read] = [0, 0, 0]
   vi.stubGlobal('fetch', async (address: string) => {
-    steps.push(`download ${address.at(-1)}`)
-    return new Response('content', { status: address.endsWith('b') ? 404 : 200 })
+    if (address.endsWith('0')) return new Response('', { status: 404 })
+    most = Math.max(most, ++held)
+    return new Response('content')
   })
-  const read = (fileId: string) =>
-    readStoredFile('7', fileId, async (content) => {
+  const readFile = (_: unknown, number: number) =>
+    readStoredFile('7', String(number), async () => {
       await setTimeout(10)
-      steps.push(`read ${fileId}: ${content}`)
+      held--
+      read++
     })
-  await Promise.allSettled(['a', 'b', 'c'].map(read))
-  expect(steps).toEqual(['download a', 'read a: content', 'download b', 'download c', 'read c: content'])
+  await Promise.allSettled(Array.from({ length: 15 }, readFile))
+  expect([most, read]).toEqual([4, 13])
 })
 
 test('texts in the bucket come through this server, which declares their encoding', async () => {

@@ -13,6 +13,7 @@ import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files
 import type { Database } from '../database'
 import { processPicture } from '../pictures/redraw'
 import { signingSecret } from '../secret'
+import { runInPlace } from '../calls/places'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
 import { attachment, storedFile } from '../tables/files'
@@ -94,22 +95,18 @@ export async function storeFile(teamId: string, fileId: string, content: Buffer)
   return fileAddress(teamId, fileId)
 }
 
-let earlierDownload: Promise<unknown> = Promise.resolve()
-
 /**
- * Passes `read` the path of a file on the disk, or the content of a file in object storage. To save memory, each
- * download waits until the one before it has been read.
+ * Passes `read` the path of a file on the disk, or the content of a file in object storage. To save memory, only four
+ * downloaded files are read at a time.
  */
-export async function readStoredFile<Result>(
+export const readStoredFile = <Result>(
   teamId: string,
   fileId: string,
   read: (file: string | Buffer) => Promise<Result>,
-) {
-  if (usesDiskStorage()) return read(join(folder(), teamId, fileId))
-  const result = earlierDownload.then(async () => read(await download(teamId, fileId)))
-  earlierDownload = result.catch(() => {})
-  return result
-}
+) =>
+  usesDiskStorage()
+    ? read(join(folder(), teamId, fileId))
+    : runInPlace('downloads', async () => read(await download(teamId, fileId)))
 
 async function download(teamId: string, fileId: string) {
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
