@@ -10,6 +10,7 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
+import { nameCaller, runInPlace } from './places'
 import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
@@ -214,7 +215,8 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
     async (pool, call, guardFields, readBody) => {
       const context = await guard.admit(pool, call, guardFields)
       const inDatabase = writerWithinAllowance(call, pool)
-      const answerOf: AnswerOf = (endpoint, call, body) => endpoint.run(pool, call, body)
+      const answerOf: AnswerOf = (endpoint, call, body) =>
+        runInPlace(nameCaller(call.sessionToken, call.address), () => endpoint.run(pool, call, body))
       return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
     },
   )

@@ -1,5 +1,4 @@
 import { getRequestListener, type HttpBindings } from '@hono/node-server'
-import busboy from 'busboy'
 import { Hono, type Context } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { compress } from 'hono/compress'
@@ -7,10 +6,6 @@ import { getCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import { html } from 'hono/html'
 import type { IncomingMessage } from 'node:http'
-import { Readable } from 'node:stream'
-import { buffer } from 'node:stream/consumers'
-import { pipeline } from 'node:stream/promises'
-import { setImmediate } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
@@ -18,16 +13,18 @@ import type { Database } from '../database'
 import { ipAddressOf, isFromThisMachine } from './address'
 import type { Call, Endpoint } from './endpoint'
 import { findEndpoint, type FoundEndpoint } from './endpoints'
-import { nameCaller, rememberOwner, runInPlace } from './places'
+import { nameCaller, noticeArrival, ownTurn, rememberOwner, reserveMemory, runInPlace } from './places'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { storedFileRoutes } from '../external/storage'
 import { phoneAppUpdatesAndLinks } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
 import { Refusal } from './refusal'
+import { readBody } from './requestBody'
 import { setSessionCookie, sessionCookieName } from './sessionCookie'
 import { findSession } from './sessions'
 import { readerOfSignedAddress } from './signedAddress'
+import { isReadingCall } from './storedText'
 import { sharedFiles } from '../web/sharedFiles'
 import { setSigningSecret } from '../secret'
 import { settings } from '../settings'
@@ -70,20 +67,27 @@ export function createServer({ db, secret }: ServerData) {
     if (context.req.path === '/files') return next()
     const length = context.req.header('content-length')
     if (Number(length) > longestBody) return refuseLength(context)
-    // Node reads no more than the declared Content-Length; only bodies without one must be measured as they arrive.
-    return length ? next() : watchLength(context, next)
+    const expected = context.req.header('transfer-encoding') ? longestBody : Number(length ?? 0)
+    const giveBack = reserveMemory(callerOf(context), expected)
+    if (!giveBack) return context.json(failure('正在提交的内容太多，请稍后再试'))
+    try {
+      // Node reads no more than the declared Content-Length; only bodies without one must be measured as they arrive.
+      return await (length ? next() : watchLength(context, next))
+    } finally {
+      giveBack()
+    }
   })
   server.on(['GET', 'POST'], '/*', async (context, next) => {
     const found = findEndpoint(context.req.path)
     if (!found || found.endpoint.method !== context.req.method) return next()
+    noticeArrival()
     const isOpened = context.req.method === 'GET'
-    const body = isOpened ? context.req.query() : await readBody(context.req.raw)
+    const body = isOpened ? context.req.query() : await readBody(context.req.raw, callerOf(context))
     if (!body) return context.json(failure('请求内容不正确'))
     const answer = () => answerCall(context, db, found, body)
     if (found.endpoint.isOutsideTransaction) return answer()
-    const caller = nameCaller(getCookie(context, sessionCookieName), ipAddressOf(context))
     // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
-    return runInPlace(isOpened ? `${caller} printing` : caller, answer)
+    return runInPlace(isOpened ? `${callerOf(context)} printing` : callerOf(context), answer)
   })
 
   server.use(compress())
@@ -102,11 +106,15 @@ export function createServer({ db, secret }: ServerData) {
   return server
 }
 
+const callerOf = (context: Context) => nameCaller(getCookie(context, sessionCookieName), ipAddressOf(context))
+
 /** Looks up the caller, runs the endpoint, and turns its result into a response. */
 async function answerCall(context: Context, db: Database, found: FoundEndpoint, body: Record<string, unknown>) {
   await ownTurn()
   const { endpoint } = found
   const isOpened = endpoint.method === 'GET'
+  // After a reload, the page would otherwise have to wait for its own earlier calls.
+  if ((isOpened || isReadingCall(found)) && context.req.raw.signal.aborted) return context.body(null)
   const sessionToken = getCookie(context, sessionCookieName)
   const reader = isOpened && readerOfSignedAddress(context.req.url)
   const session = sessionToken && !reader ? await findSession(db, sessionToken) : undefined
@@ -152,13 +160,6 @@ function reportUnknownFields(context: Context, { guard, fields }: Endpoint, body
   if (names.length) context.header('x-unknown-fields', encodeURI(names.join()))
 }
 
-let turns: Promise<unknown> = Promise.resolve()
-/**
- * Starts calls one after the other, and lets Node read new requests in between. Otherwise a crowd of calls to the
- * embedded database, which runs in this process, would keep everybody else waiting.
- */
-const ownTurn = () => (turns = turns.then(() => setImmediate()))
-
 const longestBody = 1_000_000
 const refuseLength = (context: Context) => context.json(failure('内容太长，无法提交'))
 const watchLength = bodyLimit({ maxSize: longestBody, onError: refuseLength })
@@ -203,56 +204,6 @@ function limitFrames(context: Context) {
   const ancestors = `frame-ancestors 'self' ${phoneOrigins.join(' ')}`
   context.header('content-security-policy', policy ? `${policy}; ${ancestors}` : ancestors)
 }
-
-async function readBody(request: Request): Promise<Record<string, unknown> | undefined> {
-  try {
-    if (request.headers.get('content-type')?.startsWith('multipart/form-data')) {
-      return { file: await readFile(request) }
-    }
-    const text = (await request.text()) || '{}'
-    if (hasTooManyParts(text)) return undefined
-    const body: unknown = JSON.parse(text, text.includes('\\u') ? asStorable : undefined)
-    return isObject(body) && !Array.isArray(body) && !isEndless(body) ? (body as Record<string, unknown>) : undefined
-  } catch {
-    return undefined
-  }
-}
-
-/**
- * Reads the first file of a form, whatever its field is called. Further files are ignored: thousands of them would keep
- * everybody waiting.
- */
-async function readFile(request: Request) {
-  let file: Promise<File> | undefined
-  const form = busboy({ headers: Object.fromEntries(request.headers), limits: { files: 1, fields: 0 } })
-  form.on('file', (_name, content, { filename }) => {
-    file = buffer(content).then((bytes) => new File([bytes], filename ?? ''))
-    // If the upload is cut off, `pipeline` below throws. Without this line, the file's own rejection would end the
-    // server.
-    file.catch(() => {})
-  })
-  await pipeline(Readable.fromWeb(request.body as Parameters<typeof Readable.fromWeb>[0]), form)
-  return file
-}
-
-/**
- * True for more lists and objects than any form has: reading them would keep everybody waiting. Single values are read
- * much faster, and a large pay sheet has 200,000.
- */
-const hasTooManyParts = (text: string) => (text.match(/[{[]/g)?.length ?? 0) > 100_000
-
-const isObject = (value: unknown): value is object => !!value && typeof value === 'object'
-
-/** True for more than 50 levels of nesting: no form has so many, and recursive functions would overflow the stack. */
-const isEndless = (value: object, levels = 50): boolean =>
-  !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
-
-/**
- * Removes NUL characters and half emojis (lone surrogates): pasted text may contain them, but PostgreSQL refuses them.
- * JSON always writes them as "\u…", so `readBody` needn't search bodies without that.
- */
-const asStorable = (_name: string, value: unknown) =>
-  typeof value === 'string' ? value.replace(/\0|\p{Surrogate}/gu, '') : value
 
 /** Returns the function that answers the requests of Node's HTTP server. */
 export const serverListener = (data: ServerData) => getRequestListener(createServer(data).fetch)

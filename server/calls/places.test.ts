@@ -23,3 +23,11 @@ test('a fifth call at once waits, but neither colleagues, calls to other service
   await Promise.allSettled(four)
   expect(await fifth).toMatchObject({ state: 'success' })
 })
+
+test('long bodies that wait can’t fill the memory', async () => {
+  const headers = { 'content-length': '900000', cookie: '' }
+  const send = () => testServer.server.request('/cash/ac/getList', { method: 'POST', headers, body: '{}' })
+  const replies = await Promise.all(Array.from({ length: 30 }, async () => (await send()).text()))
+  expect(replies.filter((reply) => reply.includes('正在提交的内容太多'))).toHaveLength(8)
+  expect(await (await send()).text()).toContain('sessionTimeout')
+})

@@ -1,4 +1,8 @@
+import { setImmediate } from 'node:timers/promises'
 import { isVisitor, type Caller } from './allowance'
+
+// One caller must not hold up the others. So each has few places for calls that run at the same time, and little memory
+// for those that wait.
 
 /** Calls that run at the same time for one caller. Otherwise, a few long lists in parallel would keep everybody waiting. */
 const mostAtOnce = 4
@@ -25,12 +29,34 @@ export async function runInPlace<Result>(caller: string, work: () => Promise<Res
   }
 }
 
+/** Bytes of request bodies that a caller's running and waiting calls may hold in memory. Few bodies exceed 10,000 bytes. */
+const mostBytes = 20_000_000
+const bytesOf = new Map<string, number>()
+
+/**
+ * Reserves memory for a request body, and returns a function that gives it back. Undefined if the caller already uses
+ * too much: thousands of long bodies that wait for a place would otherwise fill the server's memory.
+ */
+export function reserveMemory(caller: string, bytes: number) {
+  const used = (bytesOf.get(caller) ?? 0) + bytes
+  if (used > mostBytes) return undefined
+  bytesOf.set(caller, used)
+  return () => {
+    const left = (bytesOf.get(caller) ?? 0) - bytes
+    if (left) bytesOf.set(caller, left)
+    else bytesOf.delete(caller)
+  }
+}
+
 /** Session tokens kept in memory at most: visitors of a public demo can open any number of sessions. */
 const mostSessions = 100_000
 /** Whose session it is, by its token. The database would tell only after the call has waited for its turn there. */
 const ownersOfSessions = new Map<string, string>()
 
-/** Visitors share a few accounts, and must not wait for each other: they are told apart by their address only. */
+/**
+ * Remembers whose session it is, so that the caller's next calls run in their own places. Visitors of a public demo are
+ * told apart only by their address, because each can open any number of sessions.
+ */
 export function rememberOwner(token: string, caller: Caller) {
   if (ownersOfSessions.size >= mostSessions) ownersOfSessions.clear()
   ownersOfSessions.set(token, isVisitor(caller) ? 'visitor' : caller.userId!)
@@ -42,3 +68,24 @@ export function rememberOwner(token: string, caller: Caller) {
  */
 export const nameCaller = (token: string | undefined, address: string) =>
   `${ownersOfSessions.get(token ?? '') ?? 'unknown'} at ${address}`
+
+let turns: Promise<unknown> = Promise.resolve()
+/**
+ * Starts calls one after the other, and lets Node read new requests in between. Otherwise a crowd of calls to the
+ * embedded database, which runs in this process, would keep everybody else waiting.
+ */
+export const ownTurn = () => (turns = turns.then(readNewRequests))
+
+let arrived = 0
+export const noticeArrival = () => void arrived++
+
+/**
+ * Goes on while requests arrive, because Node accepts only one new connection in each round of its event loop. The limit
+ * lets calls run even if requests never stop arriving.
+ */
+async function readNewRequests() {
+  for (let round = 0, seen = -1; round < 100 && seen !== arrived; round++) {
+    seen = arrived
+    await setImmediate()
+  }
+}
