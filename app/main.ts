@@ -30,6 +30,7 @@ moveFocusWithSheets()
 // Nobody taps before the first page has loaded, which takes longer than these small parts.
 import('./shell/doubleTaps').then(({ ignoreStrayDoubleTaps }) => ignoreStrayDoubleTaps())
 import('./shell/movedRows').then(({ ignoreTapsOnMovedRows }) => ignoreTapsOnMovedRows())
+import('./shell/contrast.css')
 if (matchMedia('(any-hover: hover)').matches) import('./shell/mouse').then(({ supportMouse }) => supportMouse())
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp())
