@@ -59,6 +59,7 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
 
   await leadsOf(seller)
   await showMenu(seller, '云上花店')
+  await seller.page.locator('.crm-record-menu:focus').waitFor()
   await seller.tap('丢公海')
   await seller.type('取消原因', '不在我的片区')
   await seller.tap('确定')
