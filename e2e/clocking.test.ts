@@ -53,8 +53,11 @@ test('members can clock only near the shop, and are told how to allow the positi
   await member.tap('确认')
 
   await member.standAt(shop)
+  // Screen readers announce changes only in elements that were there before.
+  const result = await top(member).locator('.clock [role=status]').elementHandle()
   await clock.click()
   await member.sees('继续打卡')
+  expect(await result!.innerText()).toMatch(/^打卡时间：\d\d:\d\d\s+打卡结果：/)
   await member.sees('下班时间：自由打卡')
   await member.page.goBack()
   await expect.poll(() => leave.innerText()).toMatch(/^下班\s+\d\d:\d\d$/)
