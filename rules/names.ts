@@ -5,6 +5,13 @@ export const bare = (text: string) =>
 /** Makes a person's names comparable: the dot in "阿迪力·买买提" is typed in several ways. */
 export const comparableName = (name: string) => bare(name).replace(/[.•‧∙⋅・]/g, '·')
 
+const bracketPairs = ['()', '（）', '(）', '（)']
+
+/** Returns a text with every kind of brackets that people type: "云栖(西湖)", "云栖（西湖）" and mixtures of both. */
+export const bracketVariants = (text: string) => [
+  ...new Set([text, ...bracketPairs.map(([open, close]) => text.replace(/[(（]/g, open!).replace(/[)）]/g, close!))]),
+]
+
 export function countEach(texts: readonly string[]) {
   const counts = new Map<string, number>()
   for (const text of texts) counts.set(text, (counts.get(text) ?? 0) + 1)

@@ -1,3 +1,5 @@
+import { bracketVariants } from './names'
+
 const fullWidthDigits = /[０-９]/g
 const invisibleMarks = /\p{Cf}/gu
 const separators = /[\s()（）.−\p{Pd}]/gu
@@ -19,6 +21,7 @@ export function parsePhone(typed: string) {
 
 /**
  * Returns the texts that a search must look for: the typed words and, if it differs, the phone number that they may
- * mean. Names such as "７天连锁酒店" keep their full-width digits, so the phone number alone wouldn't find them.
+ * mean, both with every kind of brackets. Names such as "７天连锁酒店" keep their full-width digits, so the phone number
+ * alone wouldn't find them.
  */
-export const searchTerms = (typed: string) => [...new Set([typed.trim(), parsePhone(typed)])]
+export const searchTerms = (typed: string) => [...new Set([typed.trim(), parsePhone(typed)].flatMap(bracketVariants))]

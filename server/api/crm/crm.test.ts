@@ -51,6 +51,16 @@ test('a customer is found by a name with full-width digits, and by a phone numbe
   }
 })
 
+test.each([
+  ['云溪（西湖）民宿', '云溪(西湖)民宿'],
+  ['湖滨(二店)茶室', '湖滨（二店）茶室'],
+  ['湘湖（三店)茶室', '湘湖(三店）茶室'],
+])('“%s” is found as “%s”, and nobody enters it again without a warning', async (cusName, typed) => {
+  const cusId = await create(lin, 'cus', { cusName })
+  expect((await lin('/crm/cus/getList', { teamId, keyword: typed })).obj.list).toMatchObject([{ cusId }])
+  expect((await lin('/crm/cus/checkRepeat', { teamId, cusName: typed })).obj).toEqual({ cusName: typed })
+})
+
 test('guessing a lead’s name reveals neither its number nor its contact, and a similar lead can still be saved', async () => {
   const known = { cusName: '保密公司', mobile: '13711112222', tel: '057188886666', manName: '王总' }
   await create(sun, 'lead', known)

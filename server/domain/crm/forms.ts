@@ -1,6 +1,7 @@
 import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { RecordKind, BuiltInFieldId } from '../../../rules/crm'
+import { bracketVariants } from '../../../rules/names'
 import { Answer, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
@@ -200,7 +201,7 @@ export async function findDuplicateValues(
         eq(crmRecord.teamId, teamId),
         eq(crmRecord.ifCus, kind === 'cus' ? 'Y' : 'N'),
         ne(crmRecord.cusId, ownId),
-        or(...known.map((name) => eq(crmRecord[name], sent[name]!))),
+        or(...known.map((name) => inArray(crmRecord[name], bracketVariants(sent[name]!)))),
       ),
     )
     .limit(100)
@@ -208,7 +209,7 @@ export async function findDuplicateValues(
   const names = Object.keys(identifyingFields) as (keyof Identity)[]
   return Object.fromEntries(
     names
-      .filter((name) => sent[name] && found.some((other) => other[name] === sent[name]))
+      .filter((name) => sent[name] && found.some((other) => bracketVariants(sent[name]!).includes(other[name])))
       .map((name) => [name, sent[name]]),
   ) as Identity
 }
