@@ -29,5 +29,22 @@ test('goods are found by scanning or typing their code, and appear on the printe
   const { obj: note } = await ask('/vip/stockin/create', { teamId, itemList })
   const address = `/vip/stockin/printNote?inId=${note.inId}&teamId=${teamId}&docType=stockin&type=pdf&platform=web`
   await owner.open(`/office/webview/print?${new URLSearchParams({ url: address, title: '打印预览' })}`)
-  await owner.page.frameLocator('iframe').getByText('￥0.23').waitFor()
+  const document = owner.page.frameLocator('iframe')
+  await document.getByText('￥0.23').waitFor()
+
+  const printedTitles: Promise<string>[] = []
+  await owner.page.exposeBinding('print', ({ frame }) => void printedTitles.push(frame.title()))
+  await owner.page.keyboard.press('Control+p')
+  await document.getByText('￥0.23').click()
+  await owner.page.keyboard.press('Control+p')
+  await expect.poll(() => Promise.all(printedTitles)).toEqual(['入库单', '入库单'])
+})
+
+test('a printed list has its total, but not the buttons beside it', async () => {
+  const { teamOf } = await openSamples(owner)
+  await owner.open(`/vip/stockin/main?teamId=${teamOf('vip')}`)
+  await owner.sees('新增入库单')
+  await owner.hasLoaded()
+  await owner.page.emulateMedia({ media: 'print' })
+  expect(await owner.page.locator('.page:not(.under) > footer').innerText()).toMatch(/^合计:[\d,.]+元$/)
 })
