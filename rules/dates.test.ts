@@ -7,6 +7,8 @@ import {
   monthEnd,
   monthStart,
   period,
+  shortDate,
+  shortTime,
   type PeriodName,
   today,
   weekdayName,
@@ -55,6 +57,17 @@ test('dates with slashes or with a time are formatted by the pattern', () => {
   expect(formatDate('2024-03-05 09:07', 'M月D日 HH:mm')).toBe('3月5日 09:07')
   expect([formatDate(''), formatDate(undefined), formatDate('soon')]).toEqual(['', '', ''])
   expect(weekdayName('2024-03-05 09:07:02')).toBe('周二')
+})
+
+test('short dates have the year unless it is the current one', () => {
+  expect([shortDate('2024-03-05', '2024-12-31'), shortTime('2024-03-05 09:07:02', '2024-12-31')]).toEqual([
+    '3月5日',
+    '03-05 09:07',
+  ])
+  expect([shortDate('2024-12-31', '2025-01-01'), shortTime('2024-12-31 09:07:02', '2025-01-01')]).toEqual([
+    '2024年12月31日',
+    '2024-12-31 09:07',
+  ])
 })
 
 test.each([

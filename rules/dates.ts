@@ -29,9 +29,19 @@ export const monthNames = ['一', '二', '三', '四', '五', '六', '七', '八
   (number) => `${number}月`,
 )
 
+/** "12月25日"; dates of other years begin with the year. */
+export function shortDate(date: string, day = today()) {
+  return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日')
+}
+
+/** "12-25 09:30"; times of other years begin with the year. */
+export function shortTime(time: string, day = today()) {
+  return formatDate(time, time.slice(0, 4) === day.slice(0, 4) ? 'MM-DD HH:mm' : 'YYYY-MM-DD HH:mm')
+}
+
 /** "12月25日 周五"; dates of other years begin with the year. */
 export function dateWithWeekday(date: string, day = today()) {
-  return formatDate(date, date.slice(0, 4) === day.slice(0, 4) ? 'M月D日' : 'YYYY年M月D日') + ` ${weekdayName(date)}`
+  return `${shortDate(date, day)} ${weekdayName(date)}`
 }
 
 /** "周一" to "周日". */
