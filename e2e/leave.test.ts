@@ -24,8 +24,14 @@ beforeAll(async () => {
 test('leave is applied for and approved, and its dates can be changed afterwards', async () => {
   const { page } = applicant
   await applicant.open(`/attend/work/edit?bukaType=请假&teamId=${teamId}`)
-  await applicant.tap('提交审批')
-  await applicant.sees('请选择请假类型')
+  const focusedField = page.locator('.van-field:has(:focus)')
+  for (const attempt of ['first', 'second']) {
+    await applicant.tap('提交审批')
+    await expect
+      .poll(() => focusedField.allInnerTexts(), { message: attempt })
+      .toEqual([expect.stringContaining('请选择请假类型')])
+    expect(await page.getByRole('alert').allInnerTexts()).toEqual(['请选择请假类型'])
+  }
   await applicant.tap('请选择')
   await applicant.tap('年假')
   await page.getByRole('button', { name: '添加审批人' }).click()

@@ -81,6 +81,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const { state: form, ask } = useRequestState({
     record,
     errors,
+    /** Whether the server has refused fields in the latest attempt to save, and none of them was changed since. */
+    hasNewErrors: false,
     isNew: !load,
     isReady: !load,
     isForm: true as const,
@@ -166,7 +168,13 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const sending = send({ ...record, ...form })
       lostReplies.watchSending(sending)
       keepDraft()
-      sending.then(draft?.forget, () => undefined)
+      sending.then(
+        () => {
+          replaceErrors({})
+          draft?.forget()
+        },
+        () => undefined,
+      )
       return sending
     },
     {
@@ -181,7 +189,14 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     },
   )
 
+  /** Replaces all errors at once: if the old ones vanished while saving, the fields would jump up and down again. */
+  function replaceErrors(mistakes: Readonly<Record<string, string>>) {
+    for (const name of Object.keys(errors) as Name[]) if (!(name in mistakes)) delete errors[name]
+    Object.assign(errors, mistakes)
+  }
+
   async function trySaving(send: () => Promise<unknown>): Promise<void> {
+    form.hasNewErrors = false
     try {
       await send()
     } catch (error) {
@@ -194,7 +209,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         if (bound.has(error.field ?? '')) error.isTold = true
         if (await form.proposeAnew(error.field ?? '')) return trySaving(saveAgain)
         const marked = Object.entries(error.mistakes).filter(([name]) => bound.has(name))
-        Object.assign(errors, Object.fromEntries(marked))
+        replaceErrors(Object.fromEntries(marked))
+        form.hasNewErrors = marked.length > 0
       }
       throw error
     }
@@ -204,7 +220,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     () => ({ ...record }),
     (now, before) => {
       for (const name of Object.keys(errors) as Name[]) {
-        if (now[name] !== before[name] || !(name in now)) delete errors[name]
+        if (now[name] === before[name] && name in now) continue
+        delete errors[name]
+        form.hasNewErrors = false
       }
     },
   )
