@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
@@ -73,6 +74,17 @@ test('leave is applied for and approved, and its dates can be changed afterwards
   await expect.poll(applicant.title).toBe('起止时间')
   await applicant.tap('下午')
   await page.locator('.van-action-sheet').getByText('上午').click()
+
+  await applicant.tap('结束日期')
+  const sheet = page.getByRole('dialog')
+  // A screen reader would otherwise read every year from 1900 to 2100.
+  expect(await sheet.getByRole('button').allInnerTexts()).toEqual(['取消', '确定'])
+  const tomorrow = dayjs().add(1, 'day').format('YYYY-MM-DD')
+  const typedDate = sheet.locator('input')
+  await typedDate.fill(tomorrow)
+  // Typing a year begins with dates like this one.
+  await typedDate.fill('0002-01-01')
+  await applicant.tap('确定')
   await applicant.tap('保存')
-  await applicant.sees(/上午~.* 上午$/)
+  await applicant.sees(new RegExp(`上午~.*${tomorrow} 上午$`))
 })

@@ -40,6 +40,9 @@ const [years, months, hours, halfHours] = [
   column(0, 30, '分', 30),
 ]
 
+/** First and last date and time on these wheels, as a native field writes them. */
+export const dateTimeRange = { first: '2000-01-01T00:00', last: '2500-12-31T23:30' }
+
 /** Columns of the wheels for a date with time, in half hours. The number of days depends on the chosen month. */
 export const dateTimeColumns = (wheels: readonly string[]) => [
   years,
