@@ -4,7 +4,6 @@ import './style.css'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { refreshOnResume } from './shell/refreshOnResume'
-import { moveFocusWithSheets } from './shell/overlays'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { HandledError } from './utils/request'
 import { rememberSharer } from './utils/sharer'
@@ -26,8 +25,8 @@ app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
 refreshOnResume()
-moveFocusWithSheets()
 // Nobody taps before the first page has loaded, which takes longer than these small parts.
+import('./shell/focus').then(({ moveFocus }) => moveFocus())
 import('./shell/doubleTaps').then(({ ignoreStrayDoubleTaps }) => ignoreStrayDoubleTaps())
 import('./shell/movedRows').then(({ ignoreTapsOnMovedRows }) => ignoreTapsOnMovedRows())
 import('./shell/contrast.css')

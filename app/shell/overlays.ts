@@ -11,41 +11,11 @@ export function closeOverlay() {
   return !!overlay
 }
 
-/** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing. Toasts don't count. */
+/** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing, the topmost last. Toasts don't count. */
 export const getOpenOverlays = () =>
-  [...document.querySelectorAll<HTMLElement>('.van-popup:not(.van-toast), .van-overlay')].filter(
-    (layer) => isShown(layer) && !layer.className.includes('-leave-'),
-  )
-
-/**
- * Gives each sheet the focus when it opens: screen readers don't notice it otherwise. When the sheet closes, the focus
- * returns to what was tapped, unless that is a text field, which would open the keyboard.
- */
-export function moveFocusWithSheets() {
-  let tapped: HTMLElement | null
-  document.addEventListener(
-    'click',
-    ({ target, isTrusted }) => {
-      // A tap also makes the app click the hidden field that opens the file chooser.
-      if (!isTrusted) return
-      const part = target as Element
-      if (!part.closest('.van-popup, .van-overlay')) tapped = part.closest('button, a, input, textarea, [tabindex]')
-    },
-    true,
-  )
-  for (const start of ['transitionrun', 'animationstart'])
-    document.addEventListener(start, ({ target }) => {
-      const sheet = target as HTMLElement
-      const focused = document.activeElement!
-      if (!sheet.matches('.van-popup:not(.van-toast)')) return
-      const hasFocus = sheet.contains(focused)
-      if (sheet.className.includes('-enter-') && !hasFocus) sheet.focus({ preventScroll: true })
-      else if (sheet.className.includes('-leave-') && (hasFocus || focused.matches('body, .van-overlay'))) {
-        const next = getOpenOverlays().at(-1) ?? tapped
-        if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
-      }
-    })
-}
+  [...document.querySelectorAll<HTMLElement>('.van-popup:not(.van-toast), .van-overlay')]
+    .filter((layer) => isShown(layer) && !layer.className.includes('-leave-'))
+    .sort((one, other) => +one.style.zIndex - +other.style.zIndex)
 
 /**
  * Focuses the first field of a dialog as soon as it opens. iPhones show the keyboard only for a focus within the tap, not

@@ -1,0 +1,47 @@
+import { watch } from 'vue'
+import { getOpenOverlays } from './overlays'
+import { currentPage } from './stack'
+
+/** What people tapped last on each page. */
+const tapped = new WeakMap<Element, HTMLElement | null>()
+
+export function rememberTapped(part: Element) {
+  const page = part.closest('.page')
+  if (page && !part.closest('.van-popup, .van-overlay'))
+    tapped.set(page, part.closest<HTMLElement>('button, a, input, textarea, [tabindex]'))
+}
+
+/**
+ * Gives the focus to what lies on top: screen readers don't notice a sheet otherwise, and keys would do nothing. When a
+ * sheet closes or people come back to a page, the focus returns to what they had tapped there.
+ */
+export function moveFocus() {
+  // A tap also makes the app click the hidden field that opens the file chooser.
+  const heedClick = ({ target, isTrusted }: MouseEvent) => isTrusted && rememberTapped(target as Element)
+  document.addEventListener('click', heedClick, true)
+
+  for (const start of ['transitionrun', 'animationstart'])
+    document.addEventListener(start, ({ target }) => {
+      const sheet = target as HTMLElement
+      const focused = document.activeElement!
+      if (!sheet.matches('.van-popup:not(.van-toast)')) return
+      const hasFocus = sheet.contains(focused)
+      if (sheet.className.includes('-enter-') && !hasFocus) sheet.focus({ preventScroll: true })
+      else if (sheet.className.includes('-leave-') && (hasFocus || focused.matches('body, .van-overlay'))) returnFocus()
+    })
+
+  // A page that has just opened takes the focus itself as soon as its script has loaded; see PageFrame.vue.
+  watch(currentPage, () => tapped.has(pageOnTop()) && returnFocus(), { flush: 'post' })
+}
+
+const pageOnTop = () => document.querySelector('.page:not(.under)')!
+
+function returnFocus() {
+  const page = pageOnTop()
+  const sheet = getOpenOverlays().at(-1)
+  const next = sheet ?? tapped.get(page)
+  // Focusing a text field would open the phone's keyboard.
+  if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
+  // What was tapped may have vanished, such as a deleted row.
+  if (!sheet && !page.contains(document.activeElement)) page.querySelector('main')!.focus()
+}
