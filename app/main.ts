@@ -27,6 +27,7 @@ app.config.errorHandler = (error) => {
 refreshOnResume()
 // Nobody taps before the first page has loaded, which takes longer than these small parts.
 import('./shell/focus').then(({ moveFocus }) => moveFocus())
+import('./shell/keyboard').then(({ supportKeyboard }) => supportKeyboard())
 import('./shell/doubleTaps').then(({ ignoreStrayDoubleTaps }) => ignoreStrayDoubleTaps())
 import('./shell/movedRows').then(({ ignoreTapsOnMovedRows }) => ignoreTapsOnMovedRows())
 import('./shell/contrast.css')

@@ -1,4 +1,5 @@
 import { endedWork } from './busy'
+import { isPress } from './keyboard'
 import { getOpenOverlays } from './overlays'
 import { settledPage } from './stack'
 
@@ -22,16 +23,19 @@ export function ignoreStrayDoubleTaps() {
     return Math.min(pause, performance.now() - Number(decision.dataset.shownSince)) < 1500
   }
 
-  const heedClick = (event: MouseEvent) => {
-    if (!event.isTrusted) return
-    const tap = { layers: layersOnScreen(), time: event.timeStamp, x: event.clientX, y: event.clientY }
+  const heedTap = (event: MouseEvent | KeyboardEvent) => {
+    if (!event.isTrusted || (event instanceof KeyboardEvent && !isPress(event))) return
+    // All keys count as the same place. A click that a key has caused has no `detail`.
+    const { x, y } = event instanceof MouseEvent && event.detail ? event : { x: 0, y: 0 }
+    const tap = { layers: layersOnScreen(), time: event.timeStamp, x, y }
     if (!isStray(tap, event.target)) last = tap
     else {
       event.preventDefault()
       event.stopImmediatePropagation()
     }
   }
-  window.addEventListener('click', heedClick, { capture: true })
+  window.addEventListener('click', heedTap, { capture: true })
+  window.addEventListener('keydown', heedTap, { capture: true })
 
   // Vant's picture viewer reacts to touch events instead of clicks: hide those of an ignored tap from it, too. The
   // browser still gets them, so people can scroll.

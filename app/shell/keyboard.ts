@@ -1,0 +1,84 @@
+import { rememberTapped } from './focus'
+import './keyboard.css'
+import { closeOverlay, getOpenOverlays } from './overlays'
+
+/** Controls that Vant draws without a `button`: browsers send them no click when a key is pressed. */
+const drawnControls = ['button', 'tab', 'switch', 'checkbox', 'radio', 'menuitem']
+  .map((role) => `[role=${role}]:not(button)`)
+  .concat('input[readonly]')
+  .join()
+
+/**
+ * Whether a key acts like a tap on the control that has the focus. In texts, Enter and Space are typed; elsewhere, Space
+ * scrolls the page.
+ */
+export function isPress({ key, target }: KeyboardEvent) {
+  const part = target as Element
+  // Enter in a line of text sends the form, and on one of Vant's dialogs, it agrees.
+  if (key === 'Enter') return part.matches(`button, a, input, .van-dialog, ${drawnControls}`)
+  return key === ' ' && part.matches(`button, input:not(:read-write), ${drawnControls}`)
+}
+
+/** Lets people do with a keyboard what Vant's components only do when they are tapped. */
+export function supportKeyboard() {
+  const { classList } = document.documentElement
+  document.addEventListener('pointerdown', () => classList.remove('uses-keys'), true)
+  const heedKey = (event: KeyboardEvent) => {
+    classList.add('uses-keys')
+    if (!handle(event)) return
+    event.preventDefault()
+    event.stopPropagation()
+  }
+  // Precedes the components' own listeners, but not that of `ignoreStrayDoubleTaps`.
+  document.addEventListener('keydown', heedKey, true)
+  // Tab would otherwise lead from a sheet to the page under it.
+  document.addEventListener('keyup', ({ key }) => key === 'Tab' && focusSheetOver(document.activeElement!))
+}
+
+/** Does what a key is for. Returns false if that is left to the browser. */
+function handle(event: KeyboardEvent) {
+  const { key, repeat } = event
+  const part = event.target as HTMLElement
+  const isClick = isPress(event)
+  if (isClick || (key === 'Escape' && !part.matches(':read-write'))) {
+    // While the app is saving, its toast keeps taps from the page, but not keys.
+    if (repeat || document.body.matches('.van-toast--unclickable')) return true
+    if (!isClick) cancel()
+    else if (!focusSheetOver(part)) {
+      if (!part.matches(drawnControls)) return false
+      rememberTapped(part)
+      part.click()
+    }
+    return true
+  }
+  if (part.matches('.van-tab') && /^Arrow(Left|Right)$/.test(key)) {
+    const next = key === 'ArrowLeft' ? part.previousElementSibling : part.nextElementSibling
+    if (next instanceof HTMLElement) next.focus()
+    return true
+  }
+  // What had the focus may have vanished, such as a row of a reloaded list. Keys must still scroll the page. Tab goes on
+  // from where the row was.
+  if (part === document.body && key !== 'Tab') focusTop()
+  return false
+}
+
+/** Closes what lies on top. Dialogs with a text field stay open: Esc would delete what was typed there. */
+function cancel() {
+  const dialog = getOpenOverlays().at(-1)
+  if (!dialog?.matches('.van-dialog')) closeOverlay()
+  else if (!dialog.querySelector(':read-write'))
+    dialog.querySelector<HTMLElement>('.van-dialog__footer button')!.click()
+}
+
+/** If a sheet covers this part of the page, focuses the sheet and returns true. */
+function focusSheetOver(part: Element) {
+  const sheet = getOpenOverlays().at(-1)
+  if (!sheet?.matches('.van-popup') || part === document.body || sheet.contains(part)) return false
+  sheet.focus({ preventScroll: true })
+  return true
+}
+
+function focusTop() {
+  const top = getOpenOverlays().at(-1) ?? document.querySelector<HTMLElement>('.page:not(.under) > main')
+  top?.focus({ preventScroll: true })
+}
