@@ -24,7 +24,7 @@ export function ignoreStrayDoubleTaps() {
   }
 
   const heedTap = (event: MouseEvent | KeyboardEvent) => {
-    if (!event.isTrusted || (event instanceof KeyboardEvent && !isPress(event))) return
+    if (!event.isTrusted) return
     // All keys count as the same place. A click that a key has caused has no `detail`.
     const { x, y } = event instanceof MouseEvent && event.detail ? event : { x: 0, y: 0 }
     const tap = { layers: layersOnScreen(), time: event.timeStamp, x, y }
@@ -35,7 +35,6 @@ export function ignoreStrayDoubleTaps() {
     }
   }
   window.addEventListener('click', heedTap, { capture: true })
-  window.addEventListener('keydown', heedTap, { capture: true })
 
   // Vant's picture viewer reacts to touch events instead of clicks: hide those of an ignored tap from it, too. The
   // browser still gets them, so people can scroll.
@@ -51,8 +50,10 @@ export function ignoreStrayDoubleTaps() {
     window.addEventListener(type, heedTouch, { capture: true, passive: true })
   }
 
-  // Never ignores the next tap after typing: people who type know what is on screen.
-  window.addEventListener('input', () => Object.assign(last, nowhere), { capture: true })
+  // Never ignores the next tap after typing or moving the focus: people who do so know what is on screen.
+  const forgetTap = () => Object.assign(last, nowhere)
+  window.addEventListener('input', forgetTap, { capture: true })
+  window.addEventListener('keydown', (event) => (isPress(event) ? heedTap(event) : forgetTap()), { capture: true })
 }
 
 const layersOnScreen = () => [

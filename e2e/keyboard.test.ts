@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { startApp } from './app'
+
+test('leave is applied for with the keyboard alone', async () => {
+  const phone = await (await startApp()).phone()
+  await phone.signIn('孙芒种')
+  const { page } = phone
+  const key = (name: string) => page.keyboard.press(name)
+  const focused = () =>
+    page.evaluate(() => {
+      const { ariaLabel, innerText } = document.activeElement as HTMLElement
+      return ariaLabel ?? innerText.trim()
+    })
+  const isFocused = (name: string) => expect.poll(focused).toBe(name)
+  /** Presses Tab until the control of this name has the focus. */
+  async function moveTo(name: string) {
+    for (let presses = 0; presses < 40 && (await focused()) !== name; presses++) await key('Tab')
+    expect(await focused()).toBe(name)
+  }
+
+  await phone.hasLoaded()
+  await moveTo('小满考勤')
+  await key('Enter')
+  await isFocused('小满考勤')
+  await phone.hasLoaded()
+  await moveTo('请假')
+  await key('Enter')
+  await isFocused('请假')
+  await phone.hasLoaded()
+
+  await moveTo('请选择')
+  await key('Enter')
+  await phone.sees('事假')
+  await key('Escape')
+  await phone.sees('请选择')
+  await isFocused('请选择')
+  await key('Enter')
+  await moveTo('年假')
+  await key('Space')
+  await phone.sees('提交审批')
+
+  await moveTo('添加抄送人')
+  await key('Enter')
+  await isFocused('选择人员')
+  await phone.hasLoaded()
+  await moveTo('周白露')
+  await key('Enter')
+  await isFocused('添加抄送人')
+
+  let sent = 0
+  page.on('request', (request) => request.url().endsWith('/attend/buka/create') && sent++)
+  await moveTo('提交审批')
+  // A held key repeats.
+  for (let repeats = 0; repeats < 5; repeats++) await page.keyboard.down('Enter')
+  await page.keyboard.up('Enter')
+  await phone.sees('提交成功')
+  await isFocused('请假')
+  expect(sent, 'applications sent').toBe(1)
+})
