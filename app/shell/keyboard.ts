@@ -24,7 +24,8 @@ export function supportKeyboard() {
   const { classList } = document.documentElement
   document.addEventListener('pointerdown', () => classList.remove('uses-keys'), true)
   const heedKey = (event: KeyboardEvent) => {
-    classList.add('uses-keys')
+    // Keyboards on the screen have no Tab.
+    if (event.key === 'Tab') classList.add('uses-keys')
     if (!handle(event)) return
     event.preventDefault()
     event.stopPropagation()
