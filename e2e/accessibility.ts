@@ -48,6 +48,14 @@ function missingIcons() {
     .map((icon) => `draws nothing: ${icon.className}`)
 }
 
+/** Finds people's pictures that are squeezed, stretched or cut. Runs in the page. */
+function distortedPictures() {
+  return [...document.querySelectorAll<HTMLElement>('.page:not(.under) :is(.van-image--round, .van-image--round img)')]
+    .map((picture) => ({ picture, box: picture.getBoundingClientRect() }))
+    .filter(({ box }) => Math.abs(box.width - box.height) > 0.5)
+    .map(({ picture, box }) => `isn't round: ${picture.className}, ${box.width} × ${box.height}`)
+}
+
 export function testAccessibility(group: PageGroup) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
@@ -75,6 +83,8 @@ export function testAccessibility(group: PageGroup) {
       ...(await ids('crm', 'marketact/getList')),
       ...(await ids('crm', 'cus/getList')),
     })
+    const detail = '灯箱的尺寸要先和物业确认，'.repeat(5)
+    await ask('/appr/applyReply/create', { ...(await ids('appr', 'apply/getList')), detail })
     await ask('/attend/outsign/create', { teamId: teamOf('attend'), location: '云栖咖啡', gpsJD: 120.16, gpsWD: 30.25 })
   }
 
@@ -96,7 +106,7 @@ export function testAccessibility(group: PageGroup) {
           .flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`)),
       ]
     }, options)
-    found.push(...(await phone.page.evaluate(deadRows)), ...(await phone.page.evaluate(missingIcons)))
+    for (const find of [deadRows, missingIcons, distortedPictures]) found.push(...(await phone.page.evaluate(find)))
     const { pathname } = new URL(phone.page.url())
     if (!address.startsWith(pathname)) found.push(`leads to ${pathname}`)
     return found.map((fault) => `${address} ${fault}`)

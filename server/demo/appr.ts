@@ -85,7 +85,10 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       ...{ who: 'sun', formName: '采购', daysAgo: 6, subject: '第二台烤箱' },
       main: { 预计金额: '18800', 采购事由: '周末生日蛋糕排不过来' },
       rows: [{ 物品: '层炉烤箱', 规格: '三层六盘', 数量: '1', 预计单价: '18800' }],
-      steps: [{ who: 'lin', action: 'reject', remark: '先看两个月的订单量' }],
+      steps: [
+        { who: 'lin', action: { forwardTo: 'ayi' }, remark: '周末的订单你最清楚，请算一算一台烤箱还差多少' },
+        { who: 'ayi', action: 'reject', remark: '先看两个月的订单量' },
+      ],
     },
     {
       ...{ who: 'zhou', formName: '费用报销', daysAgo: 3, subject: '送蛋糕的打车费' },

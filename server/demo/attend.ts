@@ -14,7 +14,7 @@ import type { SampleUserIds, SamplePersonKey } from './shared/people'
 import { addSampleVisits } from './shared/signIns'
 
 const times = { inTime: '09:00', outTime: '18:00', inTime2: '', outTime2: '' }
-const staff: readonly SamplePersonKey[] = ['lin', 'zhao', 'sun', 'zhou', 'wu']
+const staff: readonly SamplePersonKey[] = ['lin', 'zhao', 'sun', 'zhou', 'wu', 'ayi']
 
 interface SampleApplication {
   who: SamplePersonKey

@@ -5,10 +5,12 @@ import { titleWithoutBrand } from '../../rules/titleWithoutBrand'
 import type { Database } from '../database'
 import { addMember } from '../domain/members'
 import { startTeam } from '../domain/newTeam'
-import { findOrCreateByWeChat } from '../domain/people'
+import { findOrCreateByWeChat, storeAvatar } from '../domain/people'
+import { usesDiskStorage } from '../external/storage'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { company, teamMember } from '../tables/teams'
+import { drawPortraits } from './shared/portraits'
 import { samplePeople, type SampleUserIds, type SamplePersonKey } from './shared/people'
 
 type AddSampleRecords = (db: Database, teamId: string, people: SampleUserIds) => Promise<unknown>
@@ -31,7 +33,7 @@ const justBegun = ['cash', 'proj'] as const
 /** Products in which the accountant has the same role as the supervisor. */
 const ofFinance = ['cash', 'salary']
 
-const colleagues: SamplePersonKey[] = ['zhao', 'sun', 'zhou', 'wu']
+const colleagues: SamplePersonKey[] = ['zhao', 'sun', 'zhou', 'wu', 'ayi']
 
 type Company = typeof company.$inferSelect
 
@@ -88,5 +90,12 @@ async function addPeople(db: Database) {
     // entries.
     people[subject] = await findOrCreateByWeChat(db, person, subject === 'new' ? undefined : settings.demo.userId)
   }
+  // Pictures are left out if they would go to external storage: uploading them would delay the first start.
+  if (!usesDiskStorage()) return people
+  for (const { who, picture } of await drawPortraits())
+    await db
+      .update(account)
+      .set(await storeAvatar(picture))
+      .where(eq(account.userId, people[who]))
   return people
 }

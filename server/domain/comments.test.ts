@@ -44,7 +44,7 @@ test('"@所有未读人员 " notifies everybody who has not read the notice, but
   await read(sun)
   await write(lin, '@所有未读人员 ')
   expect(sentMessages).toHaveLength(1)
-  expect(sentMessages[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春'].sort())
+  expect(sentMessages[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春', '阿依古丽·买买提热依木'].sort())
 })
 
 test('a mention notifies the person with exactly this name, also before punctuation', async () => {

@@ -77,11 +77,11 @@ test('attendance teams get their reports in the evening of their own time zone; 
   vi.setSystemTime(new Date('2031-03-11T20:10-05:00'))
   expect(await reportsAt('12 09:04')).toEqual([])
   expect(await reportsAt('12 09:10')).toEqual([
-    expect.stringMatching(/：3月10日20:05以来打卡1人，迟到1人，缺上班卡4人，缺下班卡5人$/),
+    expect.stringMatching(/：3月10日20:05以来打卡1人，迟到1人，缺上班卡5人，缺下班卡6人$/),
   ])
   await clock('Out', '2031-03-11T21:30')
   vi.setSystemTime(new Date('2031-03-12T20:10-05:00'))
   expect(await reportsAt('13 09:10')).toEqual([
-    expect.stringMatching(/：3月11日20:05以来打卡1人，早退1人，缺上班卡5人，缺下班卡4人$/),
+    expect.stringMatching(/：3月11日20:05以来打卡1人，早退1人，缺上班卡6人，缺下班卡5人$/),
   ])
 })

@@ -1,8 +1,11 @@
 import { and, inArray } from 'drizzle-orm'
 import { pinyin } from 'pinyin-pro'
+import { thumbnailAddress } from '../../rules/files'
 import type { Database } from '../database'
+import { storeFile } from '../external/storage'
 import type { WeChatPerson } from '../external/wechat'
 import { refuse } from '../calls/refusal'
+import { randomSecretId } from '../randomIds'
 import { account, accountLogin } from '../tables/people'
 
 /** Upper-case initials by which people are sorted: "ZS" for "张三", "LB" for "李 Bob". Punctuation is skipped. */
@@ -60,4 +63,13 @@ export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, i
     .values(logins.map((login) => ({ ...login, userId })))
     .onConflictDoNothing()
   return userId
+}
+
+/** Folder for the avatars of people, which belong to no team. */
+export const peopleFolder = '0'
+
+/** Stores a JPEG picture of a person. Returns the columns of the account that name it. */
+export async function storeAvatar(picture: Buffer) {
+  const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
+  return { avatarUrl, smallAvatarUrl: thumbnailAddress(avatarUrl) }
 }

@@ -88,7 +88,7 @@ test('a month’s figures of a small team agree with a count by hand', async () 
   expect(ranked.map(({ userId }: Caller) => userId)).toEqual([zhou.userId, sun.userId])
 
   const lacking = (await lin('/attend/rec/getRankByLack', { teamId, ym: '2031-03' })).obj
-  expect(lacking.map(({ lackCount }: { lackCount: number }) => lackCount)).toEqual([42, 42, 42, 1])
+  expect(lacking.map(({ lackCount }: { lackCount: number }) => lackCount)).toEqual([42, 42, 42, 42, 1])
   const leave = (await zhao('/attend/bukaApprove/getMyList', { teamId, applierId: sun.userId, bukaType: '请假' })).obj
   // Applications that wait for a decision come first.
   expect(leave.list.slice(0, 3)).toMatchObject([
@@ -107,7 +107,7 @@ test('a month’s figures of a small team agree with a count by hand', async () 
   })
 
   const asked = { teamId, date: march(3) }
-  const counts = { late: 2, leaveEarly: 0, vacate: 0, inLack: 3, outLack: 3 }
+  const counts = { late: 2, leaveEarly: 0, vacate: 0, inLack: 4, outLack: 4 }
   expect((await lin('/attend/team/getStatByToday', asked)).obj).toMatchObject(counts)
   const late = (await lin('/attend/rec/getList', { ...asked, kind: '迟到' })).obj.list
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])

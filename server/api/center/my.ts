@@ -1,16 +1,14 @@
 import { eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { thumbnailAddress } from '../../../rules/files'
 import type { Database } from '../../database'
 import { outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { isServerStaff, signedIn } from '../../calls/guards'
 import { useUploadAllowance } from '../../domain/files'
 import { hasVerifiedMobile, tryCode } from '../../domain/mobileProof'
-import { removeFileFromDisk, storeFile } from '../../external/storage'
-import { initialsOf } from '../../domain/people'
+import { removeFileFromDisk } from '../../external/storage'
+import { initialsOf, peopleFolder, storeAvatar } from '../../domain/people'
 import { processPicture } from '../../pictures/redraw'
-import { randomSecretId } from '../../randomIds'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
 
@@ -36,9 +34,6 @@ export const updateUserName = overwrite(
   },
 )
 
-/** Folder for the avatars of people, which belong to no team. */
-const peopleFolder = '0'
-
 export const updateAvatar = outsideTransaction(
   signedIn,
   { file: v.instance(File, '请选择图片') },
@@ -51,18 +46,17 @@ export const updateAvatar = outsideTransaction(
         .jpeg()
         .toBuffer(),
     ).catch(() => refuse('这张图片无法使用，请换一张'))
-    const avatarUrl = await storeFile(peopleFolder, `${randomSecretId()}.jpg`, picture)
-    const smallAvatarUrl = thumbnailAddress(avatarUrl)
+    const stored = await storeAvatar(picture)
     const formerUrl = await inDatabase(async (db) => {
       const isOwn = eq(account.userId, userId)
       const [former] = await db.select({ avatarUrl: account.avatarUrl }).from(account).where(isOwn).for('update')
-      await db.update(account).set({ avatarUrl, smallAvatarUrl }).where(isOwn)
+      await db.update(account).set(stored).where(isOwn)
       return former!.avatarUrl
     })
     // Pictures from WeChat have other addresses.
     const [formerId] = /(?<=\/0\/)[0-9a-f]{32}\.jpg$/.exec(formerUrl) ?? []
     if (formerId) await removeFileFromDisk(peopleFolder, formerId)
-    return { avatarUrl }
+    return { avatarUrl: stored.avatarUrl }
   },
 )
 

@@ -16,7 +16,7 @@ test('only staff see all teams and make companies', async () => {
   }
   const teamId = await teamIdOfProduct(lin, 'cash')
   expect((await zhao('/admin/team/getList', { keyword: teamId })).obj.list).toMatchObject([
-    { teamId, adminId: lin.userId, userQty: 5 },
+    { teamId, adminId: lin.userId, userQty: 6 },
   ])
   expect((await zhao('/admin/team/getList', { keyword: '%' })).obj.list).toEqual([])
 
@@ -57,10 +57,10 @@ test('exam scores stay between 0 and 100, and are shown to the team’s members 
 
   const teamId = await teamIdOfProduct(lin, 'cash')
   const scores = (await lin('/center/exam/getTeamProjectScore', { teamId })).obj
-  expect(scores).toHaveLength(5)
+  expect(scores).toHaveLength(6)
   expect(scores.filter(({ level }: { level: string }) => level)).toMatchObject([{ userId: zhao.userId, level: '及格' }])
   await zhao('/cash/user/exit', { teamId })
-  expect((await lin('/center/exam/getTeamProjectScore', { teamId })).obj).toHaveLength(4)
+  expect((await lin('/center/exam/getTeamProjectScore', { teamId })).obj).toHaveLength(5)
   const outsider = await testServer.signIn('new')
   expect((await outsider('/center/exam/getTeamProjectScore', { teamId })).state).toBe('noMember')
 })

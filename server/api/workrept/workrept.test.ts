@@ -91,7 +91,7 @@ test('a report notifies the recipients whom its author chooses, each once, and n
   await change({ push: 'TO_COPYTO' })
   expect(told()).toEqual(['赵立春'])
   await change({ push: 'TO_COPYTO', copyToUserIds: 'all' })
-  expect(told()).toEqual(['周白露,林小满'])
+  expect(told()).toEqual(['周白露,林小满,阿依古丽·买买提热依木'])
 })
 
 test('today’s figures count the reports written today and the members whose report is missing', async () => {

@@ -5,6 +5,7 @@ export const samplePeople = [
   { subject: 'sun', userName: '孙芒种', groupName: '销售部', about: '员工' },
   { subject: 'zhou', userName: '周白露', groupName: '生产部', about: '员工' },
   { subject: 'wu', userName: '吴霜降', groupName: '财务部', about: '财务' },
+  { subject: 'ayi', userName: '阿依古丽·买买提热依木', groupName: '销售部', about: '员工' },
   { subject: 'new', userName: '郑新来', groupName: '', about: '还没有加入任何团队' },
 ] as const
 
