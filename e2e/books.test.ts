@@ -207,8 +207,16 @@ test('at a computer, a mouse swipes a line away and turns date wheels', async ()
   await expect.poll(async () => Number.parseInt(await month())).toBe(first + 5 * step)
 })
 
-test('a printed page shows all rows of a long list', async () => {
+test('a list copied at a computer contains all rows', async () => {
   const { open, page, hasLoaded } = await openOnComputer()
+  await open(`/acct/ac/main?teamId=${teamId}`)
+  await hasLoaded()
+  await page.keyboard.press('Control+a')
+  expect(await page.evaluate(() => String(getSelection()))).toContain('5801 所得税费用')
+})
+
+test('a page printed on a phone shows all rows of a long list', async () => {
+  const { open, page, hasLoaded } = phone
   await open(`/acct/ac/main?teamId=${teamId}`)
   await hasLoaded()
   const last = page.getByText('5801 所得税费用')
