@@ -55,6 +55,8 @@ test('one finger moves an enlarged page and doesn’t refresh it', async () => {
 
 /** Finds numbers that wrap and texts that are cut off. Runs in the page. */
 function damagedTexts() {
+  const edgesOf = (table: Element | null) =>
+    table ? [table, table.querySelector('th.edge')!].map((part) => part.getBoundingClientRect().right) : []
   const texts = document.querySelectorAll<HTMLElement>('.page:not(.under) :is(td, b, span)')
   return [...texts]
     .filter((text) => {
@@ -62,7 +64,11 @@ function damagedTexts() {
       content.selectNodeContents(text)
       const isBroken = /^¥?[\d,.]+$/.test(text.innerText) && content.getClientRects().length > 1
       const isCut = getComputedStyle(text).overflow === 'hidden' && text.scrollWidth > text.clientWidth
-      return isBroken || isCut || (text.matches('.van-tab__text') && text.scrollHeight > text.clientHeight + 1)
+      const { left, right } = content.getBoundingClientRect()
+      const isAtEdge = edgesOf(text.closest('.scroller')).some((edge) => left < edge && edge < right)
+      return (
+        isBroken || isCut || isAtEdge || (text.matches('.van-tab__text') && text.scrollHeight > text.clientHeight + 1)
+      )
     })
     .map((text) => text.innerText)
 }
