@@ -21,7 +21,8 @@ export function ignoreTapsOnMovedRows() {
       // page, a late reply has moved the rows there.
       if (hadRecentInput && tappedPage === settledPage()) continue
       const tops = sources
-        .filter(({ previousRect, currentRect }) => previousRect.top !== currentRect.top)
+        // Icons move by a pixel when their font arrives.
+        .filter(({ previousRect, currentRect }) => Math.abs(previousRect.top - currentRect.top) > 10)
         .flatMap(({ previousRect, currentRect }) => [previousRect, currentRect])
         // A rectangle is empty if it lies outside the screen.
         .flatMap(({ top, height }) => (height ? top : []))
