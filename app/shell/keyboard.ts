@@ -12,7 +12,9 @@ const drawnControls = ['button', 'tab', 'switch', 'checkbox', 'radio', 'menuitem
  * Whether a key acts like a tap on the control that has the focus. In texts, Enter and Space are typed; elsewhere, Space
  * scrolls the page.
  */
-export function isPress({ key, target }: KeyboardEvent) {
+export function isPress({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+  // Shortcuts aren't for the control: Ctrl+Space turns Chinese input on and off.
+  if (ctrlKey || altKey || metaKey) return false
   const part = target as Element
   // Enter in a line of text sends the form, and on one of Vant's dialogs, it agrees.
   if (key === 'Enter') return part.matches(`button, a, input, .van-dialog, ${drawnControls}`)
