@@ -2,13 +2,12 @@ import { watch } from 'vue'
 import { getOpenOverlays } from './overlays'
 import { currentPage } from './stack'
 
-/** What people tapped last on each page. */
+/** What people tapped last on each page and sheet. */
 const tapped = new WeakMap<Element, HTMLElement | null>()
 
 export function rememberTapped(part: Element) {
-  const page = part.closest('.page')
-  if (page && !part.closest('.van-popup, .van-overlay'))
-    tapped.set(page, part.closest<HTMLElement>('button, a, input, textarea, [tabindex]'))
+  const layer = part.closest('.page, .van-popup, .van-overlay')
+  if (layer) tapped.set(layer, part.closest<HTMLElement>('button, a, input, textarea, [tabindex]'))
 }
 
 /**
@@ -39,9 +38,10 @@ const pageOnTop = () => document.querySelector('.page:not(.under)')!
 function returnFocus() {
   const page = pageOnTop()
   const sheet = getOpenOverlays().at(-1)
-  const next = sheet ?? tapped.get(page)
+  const layer = sheet ?? page
+  const next = tapped.get(layer)
   // Focusing a text field would open the phone's keyboard.
   if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
   // What was tapped may have vanished, such as a deleted row.
-  if (!sheet && !page.contains(document.activeElement)) page.querySelector('main')!.focus()
+  if (!layer.contains(document.activeElement)) (sheet ?? page.querySelector('main')!).focus({ preventScroll: true })
 }
