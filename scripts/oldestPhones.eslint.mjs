@@ -89,18 +89,19 @@ export default [
           // lack them show a plainer page, or understand the prefixed name that the build adds.
           available: 2021,
           allowProperties: [
-            ...['backface-visibility', 'contain-intrinsic-height', 'content-visibility', 'outline'],
-            ...['overscroll-behavior', 'page', 'print-color-adjust', 'resize', 'scrollbar-width', 'user-select'],
-            'zoom',
+            ...['backface-visibility', 'contain', 'contain-intrinsic-height', 'content-visibility'],
+            ...['forced-color-adjust', 'outline', 'overscroll-behavior', 'page', 'print-color-adjust', 'resize'],
+            ...['scroll-snap-type', 'scrollbar-width', 'user-select', 'zoom'],
           ],
           allowAtRules: ['page'],
+          allowMediaConditions: ['forced-colors'],
           allowPropertyValues: {
             'align-content': ['start'],
             'mix-blend-mode': ['plus-lighter'],
             'overflow-wrap': ['anywhere'],
             'word-break': ['break-word'],
           },
-          allowSelectors: ['has', 'selection'],
+          allowSelectors: ['focus-visible', 'has', 'selection'],
         },
       ],
     },
