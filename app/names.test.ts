@@ -1,6 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs'
-import { join } from 'node:path'
+import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
+import { allPermitsOf, newTeamSettings, products } from '../products'
+import { productsOfFolder } from '../scripts/family-routes'
 
 /** Pages that no other page opens. They stay because people have saved links to them and other programs open them. */
 const openedByAddress = [
@@ -25,12 +27,13 @@ const openedByAddress = [
 const root = join(import.meta.dirname, '..')
 const sources = ['app', 'products']
   .flatMap((folder) => readdirSync(join(root, folder), { recursive: true, withFileTypes: true }))
-  .filter(({ name }) => /(?<!\.test)\.(ts|vue)$/.test(name))
   .map((file) => join(file.parentPath, file.name))
+  .filter((path) => /^(?!.*\/pages\/components\/).*(?<!\.test)\.(ts|vue)$/.test(path))
   .map((path) => ({ path, text: readFileSync(path, 'utf8') }))
-const pages = sources
-  .map(({ path }) => /app(\/pages\/(?!components\/).*\/[a-z][^/[]*)\.vue$/.exec(path)?.[1]?.slice('/pages'.length))
+const routes = sources
+  .map(({ path }) => /app\/pages(\/.*\/[a-z][^/]*)\.vue$/.exec(path)?.[1])
   .filter((route) => route !== undefined)
+const pages = routes.filter((route) => !/\[\w+\]$/.test(route))
 
 /** Whether a source file other than the page's own contains an address that ends with `words`, such as "cus/edit". */
 const isNamed = (route: string, words: string) =>
@@ -43,4 +46,46 @@ test('every page is opened by another one or listed in openedByAddress', () => {
 
 test('every page in openedByAddress exists, and no other page opens it', () => {
   expect(openedByAddress.filter((route) => !pages.includes(route) || isNamed(route, route.slice(1)))).toEqual([])
+})
+
+/**
+ * Checks the names that `pattern` finds in the sources. Names that are put together while the app runs are left out.
+ * Also fails if there are fewer than `atLeast`, because the pattern no longer fits the sources then.
+ */
+function expectToExist(pattern: RegExp, atLeast: number, exists: (name: string) => boolean) {
+  const named = sources.flatMap(({ path, text }) =>
+    (text.match(pattern) ?? []).map((name) => ({ name, where: `${relative(root, path)}: ${name}` })),
+  )
+  expect(named.length).toBeGreaterThanOrEqual(atLeast)
+  expect(named.filter(({ name }) => !exists(name)).map(({ where }) => where)).toEqual([])
+}
+
+test('every switch that the app names exists', () => {
+  const settings = Object.values(products).flatMap((product) => Object.keys(newTeamSettings(product)))
+  const pattern = /(?<=isOn\('|flags: \[')\w+|(?<=(?<!name: )')if(Enable|Free)[A-Z]\w+/g
+  expectToExist(pattern, 60, (name) => settings.includes(name))
+})
+
+test('every right that the app names exists', () => {
+  const rights = Object.values(products).flatMap(allPermitsOf)
+  expectToExist(/(?<=permit: ')\w+|(?<=[^.]has\(')\w+_\w+/g, 50, (name) => rights.includes(name))
+})
+
+test('every page that the app names exists', () => {
+  // Addresses may be shortened: "/vip/cus/edit" is also "cus/edit" and "edit".
+  const addresses = routes.map((route) => {
+    const [, folder = '', section, page = ''] = route.split('/')
+    const projectIds = productsOfFolder(folder).join('|')
+    return new RegExp(`^((/?(${projectIds})/)?${section}/)?${page.replace(/\[\w+\]/, '\\w+')}$`)
+  })
+  const hasAlias = (name: string) => sources.some(({ text }) => text.includes(`alias: '${name}'`))
+  // Finds both pages in `open(isLead ? '/crm/lead/info' : '/crm/cus/info')`, but not the "Y" in `ifCus === 'Y'`.
+  const pattern =
+    /(?<=(?<![.\w])(open|replace|relaunch|hasPage|pickFrom(<.*>)?)\([^(){}]*(?<!=== )'|(page|picker|shownAt): ')[\w/-]+/g
+  expectToExist(pattern, 400, (name) => addresses.some((address) => address.test(name)) || hasAlias(name))
+})
+
+test('every callback that the app names exists', () => {
+  const callbacks = sources.flatMap(({ text }) => text.match(/\w+(?=: (async )?\(.*\) =>)|(?<=callbacks\.)\w+/g) ?? [])
+  expectToExist(/(?<=callback: '|callPageBelow\(')\w+/g, 10, (name) => callbacks.includes(name))
 })
