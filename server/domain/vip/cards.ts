@@ -27,12 +27,12 @@ export async function changeBalances<T>(
   db: Database,
   { teamId }: Team,
   cusId: string,
-  change: (member: typeof customer.$inferSelect) => Promise<T>,
+  change: (lockedCustomer: typeof customer.$inferSelect) => Promise<T>,
 ) {
   const isThere = and(eq(customer.cusId, cusId), eq(customer.teamId, teamId))
-  const [member] = await db.select().from(customer).where(isThere).for('update')
-  if (!member) refuse('所选会员不存在或已被删除，请重新选择', 'cusId')
-  const result = await change(member)
+  const [lockedCustomer] = await db.select().from(customer).where(isThere).for('update')
+  if (!lockedCustomer) refuse('所选会员不存在或已被删除，请重新选择', 'cusId')
+  const result = await change(lockedCustomer)
 
   const [card] = await db.select({ balAmt }).from(customer).where(eq(customer.cusId, cusId))
   if (compare(card!.balAmt, '0') < 0) refuse(`储值卡余额不足，还差${formatMoney(negate(card!.balAmt))}元`)
