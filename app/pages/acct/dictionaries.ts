@@ -20,11 +20,20 @@ export const auxiliaryItems = dictionary('/acct/assit', {
   searchHint: '搜索',
 })
 
-/** Kinds of auxiliary items, each with the team's switch for it and its fields in a voucher line. */
+/**
+ * Kinds of auxiliary items, each with the team's switch for it, the endpoint that turns the switch, and its fields in a
+ * voucher line.
+ */
 export const auxiliaryKinds = [
-  { kind: '项目', flag: 'ifEnableProject', id: 'projectId', name: 'projectName' },
-  { kind: '部门', flag: 'ifEnableDept', id: 'deptId', name: 'deptName' },
-  { kind: '职员', flag: 'ifEnableClerk', id: 'clerkId', name: 'clerkName' },
+  {
+    kind: '项目',
+    flag: 'ifEnableProject',
+    turnedBy: '/acct/team/updateIfEnableProject',
+    id: 'projectId',
+    name: 'projectName',
+  },
+  { kind: '部门', flag: 'ifEnableDept', turnedBy: '/acct/team/updateIfEnableDept', id: 'deptId', name: 'deptName' },
+  { kind: '职员', flag: 'ifEnableClerk', turnedBy: '/acct/team/updateIfEnableClerk', id: 'clerkId', name: 'clerkName' },
 ] as const
 /** Blank fields for auxiliary items, in a voucher line or in filters. */
 export const noAuxiliaryItems = { projectId: '', projectName: '', deptId: '', deptName: '', clerkId: '', clerkName: '' }
