@@ -65,6 +65,13 @@ test('members can clock only near the shop, and are told how to allow the positi
   await member.tap('我的考勤')
   const today = RegExp(`^${new Date().getDate()} `)
   await top(member).getByRole('row', { name: today }).waitFor()
+
+  await administrator.page.goBack()
+  await administrator.tap('今日')
+  await administrator.tap(/ 周.$/)
+  await administrator.page.locator('[type=date]').fill('2020-01-01')
+  await administrator.tap('确定')
+  await administrator.sees('没有数据')
 })
 
 test('a page that stays open offers to clock in again on the next working day', async () => {

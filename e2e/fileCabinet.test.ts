@@ -87,6 +87,12 @@ test('people without an account open an uploaded picture by its link until it is
   await expect.poll(manager.title).toBe('已签')
   await manager.hasLoaded()
   expect(await row('cash-2.png').count(), 'moved files in the folder that was ticked last').toBe(1)
+
+  await row('cash-2.png').getByRole('button', { name: '更多' }).click()
+  await manager.tap('重命名')
+  await manager.type('请输入', '租房合同')
+  await manager.tap('保存')
+  await manager.sees('租房合同.png')
 })
 
 test('a member removed from the readers before saving doesn’t see the folder', async () => {

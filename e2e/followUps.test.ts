@@ -53,6 +53,8 @@ test('a salesperson records a visit with the nearest customer and a reminder, an
   // Late in the evening, the next full hour is tomorrow's: the reminder is then listed under "未来".
   if (!(await seller.shown('带贝果样品').count())) await seller.tap('未来')
   await seller.sees('带贝果样品')
+  await seller.tap('过去')
+  await seller.sees('送贝果试吃')
 })
 
 test('both phone numbers of a customer can be called, and giving the customer to a colleague leads back to the list', async () => {

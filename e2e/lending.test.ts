@@ -132,6 +132,7 @@ test('a refused loan is corrected, approved, handed out, and closed although som
   await isForced.click()
   await manager.tap('确定归还')
   await manager.sees('强制归还 明天归还')
+  expect(await manager.shown(/^归还：\d/).count(), 'returns in the timeline').toBe(2)
   await backToMenu()
 
   // A projector of the sample company is overdue.

@@ -12,7 +12,8 @@ beforeAll(async () => {
   app = await startApp()
   await showCodeToCamera('XJ-001')
   ;[inspector, manager] = [await app.phone(), await app.phone()]
-  await inspector.signIn('吴霜降')
+  // 周白露 also checked points yesterday, which must not count as today's.
+  await inspector.signIn('周白露')
   await manager.signIn('赵立春')
   samples = await openSamples(manager)
   teamId = samples.teamOf('check')
@@ -83,16 +84,18 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await inspector.tap('异常')
   await submit()
   await expectRounds(5)
+  await inspector.tap('今日已巡检')
+  await expect.poll(() => top(inspector).locator('.record').count(), { message: 'checks listed as today’s' }).toBe(5)
 
   await showCodeToCamera('TEAM-2')
   const colleague = await app.phone()
-  await colleague.signIn('周白露')
+  await colleague.signIn('吴霜降')
   await colleague.open(`/check/home/main?teamId=${teamId}`)
   await colleague.tap('扫码巡检')
   await colleague.sees('这个码不是本团队的巡检点')
 
   await manager.open(`/check/report/main?teamId=${teamId}`)
-  await manager.tap('吴霜降')
+  await manager.tap('周白露')
   await manager.sees('自定义日期')
   await manager.shown('XJ-001 大门').first().click()
   await manager.sees('巡检项目')
