@@ -110,11 +110,13 @@ test('older comments load on demand, and stay complete while a colleague adds an
   await expect.poll(shown).toEqual(numbers(31, 230))
 
   await write(5)
-  const { obj: older } = await ask('/notice/reply/getInfoList', about)
-  const before = { ...about, beforeReplyId: older[0].replyId }
-  const { obj: oldest } = await ask('/notice/reply/getInfoList', before)
-  const deleted = oldest.find(({ detail }: { detail: string }) => detail === '第100位')
-  await ask('/notice/reply/delete', { replyId: deleted.replyId })
+  await colleague.open(notice)
+  await colleague.tap('显示更多')
+  await colleague.tap(/第100位/)
+  await colleague.tap('删除')
+  await colleague.sees('确定要删除吗?')
+  await colleague.tap('删除')
+  await colleague.shown(/第100位/).waitFor({ state: 'detached' })
   await owner.tap('评论')
   await owner.type('回复内容', '第236位')
   await owner.tap('发表')
