@@ -124,6 +124,10 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await lin.open(`/vip/report/saleAmtReport?teamId=${teamId}`)
   await tap('按会员')
   await sees('1,333.20')
+  await page.locator('.picked-filter').click()
+  await sees('选择会员')
+  await tap('陈小美')
+  await sees('合计：1,333.20')
 })
 
 test('what a customer has paid too much can be paid back in parts', async () => {
