@@ -129,14 +129,18 @@ test('a missing clock-in can’t be corrected for a day that hasn’t begun in t
 
 test('the next application starts with the last one’s approvers who are still in the team', async () => {
   const day = { startDate: march(28), startAmPm: 'am', endDate: march(28), endAmPm: 'pm' }
-  const people = { approverUserIds: [zhou.userId, zhao.userId].join(), copyToUserIds: zhou.userId }
+  const people = { approverUserIds: [zhou, zhao, lin].map(({ userId }) => userId).join(), copyToUserIds: zhou.userId }
   await sun('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...people })
   await lin('/attend/user/setUnValue', { teamId, userId: zhou.userId })
   const rename = (userName: string) => zhao('/attend/my/updateUserName', { teamId, userName })
   await rename('赵立春,店长')
   const { obj } = await sun('/attend/buka/getLastInfo', { teamId })
   await rename('赵立春')
-  expect(obj).toMatchObject({ approverIds: zhao.userId, approverNames: '赵立春，店长', copyToUserIds: '' })
+  expect(obj).toMatchObject({
+    approverIds: `${zhao.userId},${lin.userId}`,
+    approverNames: '赵立春，店长,林小满',
+    copyToUserIds: '',
+  })
 })
 
 test('an application notifies its approver and counts as waiting until the decision, which notifies the applicant', async () => {
