@@ -57,6 +57,11 @@ test('customers can’t share a number or a phone, and “散客” stands for a
   await chargeCard(cusId, '5')
   expect(await msg('/vip/cus/delete', { cusId })).toContain('不能删除')
   expect((await sun('/vip/cus/getList', { teamId })).state).toBe('noMember')
+
+  // sun stands for a salesperson who has left the team.
+  await testServer.db.update(customer).set({ salesId: sun.userId }).where(eq(customer.cusId, cusId))
+  const changed = { cusId, cusName: '王芳芳', salesId: sun.userId }
+  expect(await msg('/vip/cus/update', changed), 'changing a customer whose salesperson has left').toBe('保存成功')
 })
 
 test('a phone number belongs to one customer, however it is written or was stored earlier', async () => {
