@@ -56,9 +56,14 @@ test('people outside the team fill in a form, and its records can be sorted by s
   await go(manager, () => manager.tap('团购面包'), '团购面包')
 
   const { searchParams } = new URL(manager.page.url())
+  await manager.page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  await manager.tap('邀好友填写')
+  await manager.sees(/^链接已复制/)
+  const invitation = /http\S+/.exec(await manager.page.evaluate(() => navigator.clipboard.readText()))![0]
   const guest = await app.phone()
   await guest.signIn('郑新来')
-  await guest.open(`/office/home/main?goto=${encodeURIComponent(`/form/rec/edit?${searchParams}`)}`)
+  await guest.open(invitation)
+  await guest.sees('提交')
   await answer(guest, '单价').getByRole('textbox').fill('12.5')
   await answer(guest, '数量').getByRole('textbox').fill('3')
   expect(await answer(guest, '金额').getByRole('textbox').inputValue()).toBe('37.5')
