@@ -62,7 +62,7 @@ function expectToExist(pattern: RegExp, atLeast: number, exists: (name: string) 
 
 test('every switch that the app names exists', () => {
   const settings = Object.values(products).flatMap((product) => Object.keys(newTeamSettings(product)))
-  const pattern = /(?<=isOn\('|flags: \[')\w+|(?<=(?<!name: )')if(Enable|Free)[A-Z]\w+/g
+  const pattern = /(?<=isOn\('|flags: \[')\w+|(?<=(?<!name: |field\()')if(Enable|Free)[A-Z]\w+/g
   expectToExist(pattern, 60, (name) => settings.includes(name))
 })
 
@@ -81,11 +81,11 @@ test('every page that the app names exists', () => {
   const hasAlias = (name: string) => sources.some(({ text }) => text.includes(`alias: '${name}'`))
   // Finds both pages in `open(isLead ? '/crm/lead/info' : '/crm/cus/info')`, but not the "Y" in `ifCus === 'Y'`.
   const pattern =
-    /(?<=(?<![.\w])(open|replace|relaunch|hasPage|pickFrom(<.*>)?)\([^(){}]*(?<!=== )'|(page|picker|shownAt): ')[\w/-]+/g
+    /(?<=(?<![.\w])(open|replace|relaunch|hasPage|pickFrom(<.*>)?)\([^(){}]*(?<!== )'|(page|picker|shownAt): ')[\w/-]+/g
   expectToExist(pattern, 400, (name) => addresses.some((address) => address.test(name)) || hasAlias(name))
 })
 
 test('every callback that the app names exists', () => {
-  const callbacks = sources.flatMap(({ text }) => text.match(/\w+(?=: (async )?\(.*\) =>)|(?<=callbacks\.)\w+/g) ?? [])
+  const callbacks = sources.flatMap(({ text }) => text.match(/(?<=callbacks(\.|: {[^}]*))\w+/g) ?? [])
   expectToExist(/(?<=callback: '|callPageBelow\(')\w+/g, 10, (name) => callbacks.includes(name))
 })
