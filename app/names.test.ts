@@ -79,10 +79,12 @@ test('every page that the app names exists', () => {
     return new RegExp(`^((/?(${projectIds})/)?${section}/)?${page.replace(/\[\w+\]/, '\\w+')}$`)
   })
   const hasAlias = (name: string) => sources.some(({ text }) => text.includes(`alias: '${name}'`))
+  const isInMiniProgram = (name: string) => name === '/filing/sharelink/access'
   // Finds both pages in `open(isLead ? '/crm/lead/info' : '/crm/cus/info')`, but not the "Y" in `ifCus === 'Y'`.
   const pattern =
-    /(?<=(?<![.\w])(open|replace|relaunch|hasPage|pickFrom(<.*>)?)\([^(){}]*(?<!== )'|(page|picker|shownAt): ')[\w/-]+/g
-  expectToExist(pattern, 400, (name) => addresses.some((address) => address.test(name)) || hasAlias(name))
+    /(?<=(?<![.\w])(open|replace|relaunch|hasPage|pickFrom(<.*>)?)\([^(){}]*(?<!== )['`]|(page|startPage|picker|shownAt|route): ['`])[\w/-]+(?=['`?])/g
+  const exists = (name: string) => addresses.some((address) => address.test(name))
+  expectToExist(pattern, 400, (name) => exists(name) || hasAlias(name) || isInMiniProgram(name))
 })
 
 test('every callback that the app names exists', () => {
