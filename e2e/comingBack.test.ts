@@ -120,3 +120,17 @@ test('the chosen date of a voucher stays, even if nothing else is filled in yet'
   await page.clock.runFor(10_000)
   expect(await phone.shown(date).count()).toBe(1)
 })
+
+test('a tap on “返回” while the app is already going back doesn’t close the page below, too', async () => {
+  await phone.open(home('cash'))
+  await phone.tap('新增支出')
+  await phone.sees('保存')
+  await phone.page.evaluate(() => {
+    const button = document.querySelector<HTMLElement>('.page:not(.under) [aria-label="返回"]')!
+    button.click()
+    button.click()
+  })
+  await phone.sees('新增支出')
+  await phone.page.waitForTimeout(300)
+  expect(phone.page.url()).toContain('/cash/home/main')
+})

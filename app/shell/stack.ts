@@ -118,9 +118,13 @@ export const relaunch = (route: string, query?: Query) => go('relaunch', route, 
  * lost.
  */
 export function back(steps = 1) {
+  // After saving, the app goes back by itself. A tap at that moment would close the page below, too, or even leave the
+  // app.
+  if (isLeaving && performance.now() - leftAt < 2000) return
   if (currentPage()?.unsavedNotice?.()) return askToLeave(steps)
   if (steps < stack.length) {
     isLeaving = true
+    leftAt = performance.now()
     router.go(-steps)
   } else if (currentPage()?.path !== homePath) relaunch(homePath)
 }
@@ -145,6 +149,7 @@ window.addEventListener('beforeunload', (event) => {
  * unsaved input.
  */
 let isLeaving = false
+let leftAt = 0
 /** The page on screen; undefined while it is being closed. */
 export const settledPage = () => (isLeaving ? undefined : currentPage())
 
