@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { getOpenOverlays } from './overlays'
 import { currentPage } from './stack'
 
-/** What people tapped last on each page and sheet. */
+/** The element that people tapped last, by page or sheet. */
 const tapped = new WeakMap<Element, HTMLElement | null>()
 
 export function rememberTapped(part: Element) {
@@ -42,6 +42,6 @@ function returnFocus() {
   const next = tapped.get(layer)
   // Focusing a text field would open the phone's keyboard.
   if (!next?.matches(':read-write')) next?.focus({ preventScroll: true })
-  // What was tapped may have vanished, such as a deleted row.
+  // The tapped element may have vanished, such as a deleted row.
   if (!layer.contains(document.activeElement)) (sheet ?? page.querySelector('main')!).focus({ preventScroll: true })
 }

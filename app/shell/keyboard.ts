@@ -59,8 +59,8 @@ function handle(event: KeyboardEvent) {
     if (next instanceof HTMLElement) next.focus()
     return true
   }
-  // What had the focus may have vanished, such as a row of a reloaded list. Keys must still scroll the page. Tab goes on
-  // from where the row was.
+  // The focused element may have vanished, such as a row of a reloaded list. Keys must still scroll the page. Tab goes
+  // on from where the row was.
   if (part === document.body && key !== 'Tab') focusTop()
   return false
 }

@@ -1,8 +1,8 @@
 import { setImmediate } from 'node:timers/promises'
 import { isVisitor, type Caller } from './allowance'
 
-// One caller must not hold up the others. So each has few places for calls that run at the same time, and little memory
-// for those that wait.
+// Callers must not hold up each other. So each has few places for calls that run at the same time, and little memory for
+// those that wait.
 
 /** Calls that run at the same time for one caller. Otherwise, a few long lists in parallel would keep everybody waiting. */
 const mostAtOnce = 4
@@ -50,7 +50,7 @@ export function reserveMemory(caller: string, bytes: number) {
 
 /** Session tokens kept in memory at most: visitors of a public demo can open any number of sessions. */
 const mostSessions = 100_000
-/** Whose session it is, by its token. The database would tell only after the call has waited for its turn there. */
+/** Owners of sessions, by token. The database would tell them only after the call has waited for its turn there. */
 const ownersOfSessions = new Map<string, string>()
 
 /**
