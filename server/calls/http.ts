@@ -82,12 +82,13 @@ export function createServer({ db, secret }: ServerData) {
     if (!found || found.endpoint.method !== context.req.method) return next()
     noticeArrival()
     const isOpened = context.req.method === 'GET'
-    const body = isOpened ? context.req.query() : await readBody(context.req.raw, callerOf(context))
+    const caller = callerOf(context)
+    const body = isOpened ? context.req.query() : await readBody(context.req.raw, caller)
     if (!body) return context.json(failure('请求内容不正确'))
     const answer = () => answerCall(context, db, found, body)
     if (found.endpoint.isOutsideTransaction) return answer()
     // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
-    return runInPlace(isOpened ? `${callerOf(context)} printing` : callerOf(context), answer)
+    return runInPlace(isOpened ? `${caller} printing` : caller, answer)
   })
 
   server.use(compress())
