@@ -74,6 +74,9 @@ test('goods are given out up to the stock, and the partner sees the stock docume
 
 test('counted stock turns into documents for loss and surplus, even if nothing is left', async () => {
   const { page, tap, sees, shown } = lin
+  const { ask, teamOf } = await openSamples(lin)
+  const apron = { prodName: '围裙', barcode: 'WQ-1', unit: '条', initQty: 10, initPrice: 3, outPrice: 8 }
+  await ask('/stock/prod/create', { teamId: teamOf('stock'), ...apron })
   await page.goBack()
   await page.goBack()
   await page.goBack()
@@ -97,16 +100,22 @@ test('counted stock turns into documents for loss and surplus, even if nothing i
   await tap('保存')
   await page.waitForURL('**/stocktake/main*')
 
-  // A surplus is valued at the purchase price, whether the goods were picked or scanned.
+  // A surplus is valued at the purchase price, whether the goods were picked or scanned. Without one, the average price
+  // applies.
   await page.getByLabel('牛皮纸袋的盘点数').fill('5000')
   await tap('扫码添加')
-  await lin.type('输入编码', '100005')
-  await page.keyboard.press('Enter')
+  for (const code of ['100005', apron.barcode]) {
+    await lin.type('输入编码', code)
+    await page.keyboard.press('Enter')
+  }
+  await sees('围裙 已添加')
   await tap('完成')
   await page.getByLabel('六寸蛋糕盒的盘点数').fill('999.0045')
+  await page.getByLabel('围裙的盘点数').fill('12')
   await page.getByRole('button', { name: /生成盘盈单/ }).click()
   await sees(/^数量:[\d.]+0045个 单价:3.2$/)
   await sees(/^数量:[\d,]+个 单价:0.35$/)
+  await sees('数量:2条 单价:3')
   await tap('保存')
   await page.waitForURL('**/stocktake/main*')
   await page.getByRole('button', { name: /生成盘盈单/ }).click()
