@@ -12,7 +12,7 @@ const shownTo: Readonly<Record<ProductId, Partial<Record<CostField, readonly str
     inPrice: ['stockreport_read', 'stockin_read', 'prod_edit'],
     outPrice: ['stockreport_read', 'stockout_read', 'prod_edit'],
     initPrice: ['stockreport_read', 'prod_edit'],
-    stockPrice: ['stockreport_read'],
+    stockPrice: ['stockreport_read', 'stockin_read'],
     stockAmt: ['stockreport_read'],
   },
   vip: {
