@@ -146,6 +146,24 @@ test('leaving a new report asks only if the phone doesn’t store all of it', as
   await otherWindow.page.close()
 })
 
+test('a report that is begun again from the CRM keeps its draft, with the latest figures', async () => {
+  const { reptDate } = reportPeriod('周报', currentDay())
+  const text = top(colleague).getByPlaceholder('报告内容')
+  // `openWithin` first leaves the report. It would fail if the app asked whether to do so.
+  async function begin(crmSummary: string) {
+    const query = new URLSearchParams({ teamId, reptType: '周报', reptDate, crm_detail: crmSummary })
+    await colleague.openWithin(`/workrept/rept/edit?${query}`)
+    return text.inputValue()
+  }
+  await begin('跟进：1次')
+  await text.fill('修好了烤箱')
+  expect(await begin('跟进：1次')).toBe('修好了烤箱\nCRM：\n跟进：1次')
+  await text.press('End')
+  await text.pressSequentially('，都谈好了')
+  expect(await begin('跟进：1次')).toBe('修好了烤箱\nCRM：\n跟进：1次，都谈好了')
+  expect(await begin('跟进：2次')).toBe('修好了烤箱\nCRM：\n跟进：2次，都谈好了')
+})
+
 test('a table of 500 colleagues renders only visible rows, and its columns don’t move while scrolling', async () => {
   const { page } = colleague
   await page.route('**/workrept/report/getList', async (route) => {
