@@ -1,3 +1,4 @@
+import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
@@ -39,6 +40,36 @@ async function create(phone: Phone, name: string) {
   await phone.tap('取消')
 }
 
+/** Adds two items to a checklist. Types each next name while the last one is being saved. The second save fails once. */
+async function typeWhileSaving(phone: Phone) {
+  const { page } = phone
+  const name = page.getByPlaceholder('清单名称')
+  const keyboard = await page.context().newCDPSession(page)
+  async function saveAfter(typeOn: (route: Route) => Promise<unknown>) {
+    await page.route('**/proj/bill/create', typeOn, { times: 1 })
+    await confirm(phone)
+  }
+
+  await name.fill('付定金')
+  await saveAfter(async (route) => {
+    await page.keyboard.insertText('比价')
+    await route.continue()
+  })
+  await phone.sees('付定金')
+  await page.keyboard.insertText('格')
+  await saveAfter(async (route) => {
+    await keyboard.send('Input.imeSetComposition', { text: 'biao', selectionStart: 4, selectionEnd: 4 })
+    await route.abort()
+  })
+  await phone.sees(/网络中断/)
+  expect(await name.inputValue(), 'a word that isn’t complete yet').toBe('biao')
+  await page.keyboard.insertText('表')
+  await expect.poll(() => name.inputValue()).toBe('比价格表')
+  await page.keyboard.press('Backspace')
+  await confirm(phone)
+  await phone.sees('比价格')
+}
+
 test('members work on a shared project, and only its members see a private one', async () => {
   await create(manager, '春季市集')
   await manager.tap('+ 添加任务')
@@ -63,8 +94,7 @@ test('members work on a shared project, and only its members see a private one',
     await confirm(worker)
     await worker.sees(item)
   }
-  await addItem('付定金')
-  await addItem('比价格')
+  await typeWhileSaving(worker)
   await worker.tap('取消')
   await worker.tap('排序')
   await worker.page.getByRole('button', { name: '上移' }).last().click()
