@@ -58,6 +58,8 @@ test('an approval form with a rule shows applicants who will decide and who gets
   await go(manager, () => manager.tap('吴霜降'), '条件审批')
   await go(manager, () => add(manager, '抄送人'), '选择人员')
   await go(manager, () => manager.tap('赵立春'), '条件审批')
+  await manager.page.goBack()
+  await manager.tap('继续填写')
   await back('确定')
   await manager.sees('哪扇门：包含后门')
 
@@ -79,9 +81,16 @@ test('an approval form with a rule shows applicants who will decide and who gets
 
   const edit = '编辑审批流程'
   await go(manager, () => manager.tap('换锁'), edit)
-  await manager.tap('哪扇门')
-  await go(manager, () => manager.tap('编辑'), '编辑内容项')
+  const editField = async () => {
+    await manager.tap('哪扇门')
+    await go(manager, () => manager.tap('编辑'), '编辑内容项')
+  }
+  await editField()
+  await go(manager, () => manager.page.goBack(), edit)
+  await editField()
   await manager.type('每行一个选项', '前门\n侧门')
+  await manager.page.goBack()
+  await manager.tap('继续填写')
   await go(manager, () => manager.tap('确定'), edit)
   await manager.tap('保存')
   await manager.sees(/后门 → 侧门/)

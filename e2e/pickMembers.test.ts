@@ -28,12 +28,16 @@ test('ticked members stay ticked during a search and when the list is opened aga
   await phone.tap('前台２号')
   await phone.type('搜索', 'wsj')
   await phone.tap('吴霜降')
+  await phone.page.goBack()
+  await phone.tap('继续填写')
   await phone.tap('保存(2)')
   await phone.sees('禁用')
 
   await phone.tap('设置可看用户')
   await phone.sees('保存(2)')
   await expect.poll(tickedNames).toEqual(['前台２号', '吴霜降'])
+  await phone.page.goBack()
+  await phone.sees('禁用')
 })
 
 test('a leaver can be chosen to filter customers, and saving who sees whose customers keeps the leaver', async () => {

@@ -1,7 +1,7 @@
-import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
+import { inject, onMounted, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
-import { back, callPageBelow, settledPage, type Retryable, type StackedPage } from './stack'
+import { back, callPageBelow, settledPage, unsavedInput, type Retryable, type StackedPage } from './stack'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
 export interface Frame {
@@ -63,14 +63,29 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
     path: page.path,
     /**
      * Closes this page, or the topmost `pages` pages. The page directly below gets `value`, through the callback that
-     * this page's query names. Does nothing if the person has already gone back.
+     * this page's query names. Doesn't ask about unsaved input. Does nothing if the person has already gone back.
      */
     close(value?: unknown, pages = 1) {
+      page.unsavedNotice = undefined
       if (settledPage() !== page) return
       callPageBelow(page.query.callback, value)
       back(pages)
     },
   }
+}
+
+/**
+ * Asks before the person goes back, if `result` no longer returns what it returned when the page opened. Use this for
+ * pages that return their input with `close`; forms ask by themselves.
+ */
+export function askBeforeLosing(result: () => unknown) {
+  const { page } = useFrame()
+  const noticeOfForm = page.unsavedNotice
+  const inText = () => JSON.stringify(result())
+  let first: string
+  // Vant's fields turn numbers and null into texts when they are mounted: that must not count as a change.
+  onMounted(() => (first = inText()))
+  page.unsavedNotice = () => noticeOfForm?.() || (inText() === first ? '' : unsavedInput)
 }
 
 /** Runs `handler` when the person returns to the page or the app refreshes it, but not when the page first opens. */

@@ -89,7 +89,6 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!stack.includes(page)) return refreshCurrentPage()
       if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
       const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
-      page.unsavedNotice = undefined
       close(handBack?.(reply), pages)
     } finally {
       isSaving.value = false
@@ -153,7 +152,6 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
 /** Returns a function that deletes the page's record after a confirmation, and closes the page. */
 export function useDeletion(send: () => Promise<{ msg: string }>, question = () => '确定要删除吗?') {
   const { close } = usePage()
-  const { page } = useFrame()
   return async function remove() {
     if (!(await confirm(question(), '删除'))) return
     try {
@@ -165,7 +163,6 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
       error.isTold = true
       await tell(error.message)
     }
-    page.unsavedNotice = undefined
     close()
   }
 }
