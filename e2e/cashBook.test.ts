@@ -125,6 +125,10 @@ test('going back closes an open sheet first; after leaving during a save, the pe
   await owner.sees('提交中...')
   await owner.page.goBack()
   await expect.poll(owner.title).toBe('小满记账')
+  // The save is still under way, but mustn't block this page.
+  await owner.tap('新增收入')
+  await expect.poll(owner.title).toBe('新增收入')
+  await owner.page.goBack()
   letGo()
   await record(owner, '没等回复').waitFor()
   expect(await owner.shown('继续添加吗?').count()).toBe(0)

@@ -9,6 +9,15 @@ const isNotice = { role: 'status' }
 
 /** Toasts of all work that is under way, the newest last. Vant shows only one toast at a time. */
 const underWay: ToastOptions[] = []
+const isBlocking = () => underWay.at(-1)?.forbidClick
+
+// If the person goes back while something is being saved, the next page must react to taps.
+watch(currentPage, () => {
+  if (!isBlocking()) return
+  for (const options of underWay) options.forbidClick = false
+  showLoadingToast(underWay.at(-1)!)
+})
+
 /** Counts how often work that blocked taps has ended. */
 export let endedWork = 0
 
@@ -23,10 +32,8 @@ export async function behindToast<T>(options: ToastOptions, work: () => Promise<
     endedWork++
     underWay.splice(underWay.indexOf(own), 1)
     if (underWay.length) showLoadingToast(underWay.at(-1)!)
-    else {
-      closeToast()
-      toast(waitingMessage)
-    }
+    else closeToast()
+    toast(waitingMessage)
   }
 }
 
@@ -54,18 +61,17 @@ export const whileBusy = <T>(message: string, work: () => Promise<T>, reload?: (
 
 /**
  * Waits until the person has seen the reloaded page for a moment, but no longer than five seconds: a bad connection
- * mustn't block the page. If the person goes back, the next page mustn't be blocked either.
+ * mustn't block the page.
  */
 async function untilSeen(reloading: unknown) {
-  const leaving = new Promise((resolve) => watch(currentPage, resolve, { once: true }))
-  await Promise.race([reloading, leaving, pause(5000)]).catch(() => undefined)
+  await Promise.race([reloading, pause(5000)]).catch(() => undefined)
   await pause(250)
 }
 
-/** Message to show once all work has ended: before, it would replace the toast that blocks taps. */
+/** Message to show once taps work again: before, it would replace the toast that blocks them. */
 let waitingMessage = ''
 
 export function toast(message: string) {
-  waitingMessage = underWay.length ? message : ''
-  if (message && !underWay.length) showToast({ ...isNotice, message })
+  waitingMessage = isBlocking() ? message : ''
+  if (message && !isBlocking()) showToast({ ...isNotice, message })
 }
