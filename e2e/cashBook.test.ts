@@ -76,6 +76,45 @@ test('a lost reply neither duplicates the record nor loses what was typed', asyn
   await expect.poll(() => record(owner, '信号不好').count()).toBe(1)
 })
 
+test('a record that waits for its photo can only be changed after going back, and is then saved as it is shown', async () => {
+  const { page } = owner
+  const amount = page.getByPlaceholder('请输入', { exact: true })
+  const waits = '文件上传中，点返回可修改'
+  let letGo = () => {}
+  const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
+  await page.route('**/files', (route) => isLetGo.then(() => route.continue()), { times: 1 })
+  await owner.tap('新增支出')
+  await amount.fill('1000')
+  await owner.type('请输入摘要', '附照片')
+  page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await owner.tap('附件')
+  await owner.tap('拍照或相册')
+  await owner.sees('上传中')
+  await owner.tap('保存')
+  await owner.sees(waits)
+  const { x, y } = (await amount.boundingBox())!
+  await page.mouse.click(x + 20, y + 20)
+  for (let fields = 0; fields < 10; fields++) {
+    await page.keyboard.type('2')
+    await page.keyboard.press('Shift+Tab')
+  }
+  expect(await amount.inputValue()).toBe('1,000.00')
+  // The page's back arrow lies under the toast.
+  await page.mouse.click(24, 23)
+  await expect.poll(() => owner.shown(waits).count()).toBe(0)
+
+  await amount.fill('12')
+  letGo()
+  await expect.poll(() => owner.shown('上传中').count()).toBe(0)
+  await amount.fill('1200')
+  await owner.tap('保存')
+  await owner.tap('返回')
+  await record(owner, '附照片').click()
+  await owner.sees('1,200.00元')
+  await page.getByRole('button', { name: '文件.png' }).waitFor()
+  await page.goBack()
+})
+
 test('after an expense the next record is an expense too', async () => {
   await owner.tap('新增支出')
   await owner.type('请输入', '5')

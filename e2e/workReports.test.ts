@@ -122,10 +122,12 @@ test('leaving a new report asks only if the phone doesn’t store all of it', as
   await page.goBack()
   await colleague.sees('有文件还没有上传成功，确定要离开吗?')
   await colleague.tap('继续填写')
-  // The report is sent by itself once the photo has arrived, but only if its page stays open.
+  // The report waits for the photo. Going back first ends the waiting.
   await colleague.tap('提交上传')
+  await colleague.sees('文件上传中，点返回可修改')
+  await page.goBack()
   await leave()
-  await colleague.sees('填写的内容还没有保存，确定要离开吗?')
+  await colleague.sees('有文件还没有上传成功，确定要离开吗?')
   await colleague.tap('离开')
   await expect.poll(colleague.title).toBe('首页')
   letGo()

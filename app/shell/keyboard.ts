@@ -42,6 +42,8 @@ export function supportKeyboard() {
 function handle(event: KeyboardEvent) {
   const { key, repeat } = event
   const part = event.target as HTMLElement
+  // Tab would lead to the fields of a form that waits for its uploads, and they must stay as they are.
+  if (key === 'Tab' && document.querySelector('.van-toast--unclickable .cancel-area')) return true
   const isClick = isPress(event)
   if (isClick || (key === 'Escape' && !part.matches(':read-write'))) {
     // While the app is saving, its toast keeps taps from the page, but not keys.
