@@ -1,7 +1,16 @@
 import { inject, onMounted, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
-import { back, callPageBelow, settledPage, unsavedInput, type Retryable, type StackedPage } from './stack'
+import {
+  back,
+  callPageBelow,
+  refreshCurrentPage,
+  settledPage,
+  stack,
+  unsavedInput,
+  type Retryable,
+  type StackedPage,
+} from './stack'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
 export interface Frame {
@@ -63,10 +72,12 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
     path: page.path,
     /**
      * Closes this page, or the topmost `pages` pages. The page directly below gets `value`, through the callback that
-     * this page's query names. Doesn't ask about unsaved input. Does nothing if the person has already gone back.
+     * this page's query names. Doesn't ask about unsaved input. If the person has already gone back, only refreshes the
+     * page that they are on: it may show what has just been changed.
      */
     close(value?: unknown, pages = 1) {
       page.unsavedNotice = undefined
+      if (!stack.includes(page)) return void refreshCurrentPage()
       if (settledPage() !== page) return
       callPageBelow(page.query.callback, value)
       back(pages)

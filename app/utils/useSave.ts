@@ -152,7 +152,6 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
 /** Returns a function that deletes the page's record after a confirmation, and closes the page. */
 export function useDeletion(send: () => Promise<{ msg: string }>, question = () => '确定要删除吗?') {
   const { close } = usePage()
-  const { page } = useFrame()
   return async function remove() {
     if (!(await confirm(question(), '删除'))) return
     try {
@@ -164,8 +163,6 @@ export function useDeletion(send: () => Promise<{ msg: string }>, question = () 
       error.isTold = true
       await tell(error.message)
     }
-    // If the person has gone back meanwhile, the page that they are on now may still list the record.
-    if (!stack.includes(page)) return refreshCurrentPage()
     close()
   }
 }
