@@ -5,6 +5,7 @@ import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { refreshOnResume } from './shell/refreshOnResume'
 import { homePath, relaunch, router, start } from './shell/stack'
+import { pause } from './utils/pause'
 import { HandledError } from './utils/request'
 import { rememberSharer } from './utils/sharer'
 
@@ -20,18 +21,18 @@ window.addEventListener('storage', ({ key, newValue }) => {
 
 router.afterEach(({ query }) => rememberSharer(query))
 
+/** Loads a part that the app can start without. Tries again until the connection is good enough. */
+const loadLater = <Part>(load: () => Promise<Part>): Promise<Part> =>
+  load().catch(() => pause(5000).then(() => loadLater(load)))
+
 const app = createApp(App).use(router)
 app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
 refreshOnResume()
-// Nobody taps before the first page has loaded, which takes longer than these small parts.
-import('./shell/focus').then(({ moveFocus }) => moveFocus())
-import('./shell/keyboard').then(({ supportKeyboard }) => supportKeyboard())
-import('./shell/doubleTaps').then(({ ignoreStrayDoubleTaps }) => ignoreStrayDoubleTaps())
-import('./shell/movedRows').then(({ ignoreTapsOnMovedRows }) => ignoreTapsOnMovedRows())
-import('./shell/contrast.css')
-if (matchMedia('(any-hover: hover)').matches) import('./shell/mouse').then(({ supportMouse }) => supportMouse())
+loadLater(() => import('./shell/accessibility')).then(({ makeAccessible }) => makeAccessible())
+if (matchMedia('(any-hover: hover)').matches)
+  loadLater(() => import('./shell/mouse')).then(({ supportMouse }) => supportMouse())
 app.mount('#app')
 if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp())
 else start()

@@ -67,17 +67,6 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   context.setDefaultTimeout(stepTimeout)
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   context.on('response', (reply) => faults.push(...ignoredFieldMessages(reply)))
-  // The app ignores the second of two quick taps unless there was input in between. Tests click faster than people, so
-  // each mouse click also sends an `input` event. Touches don't: `doubleTap` needs the app's normal behaviour.
-  await context.addInitScript(() =>
-    addEventListener(
-      'click',
-      (tap) => (tap as PointerEvent).pointerType === 'mouse' && dispatchEvent(new Event('input')),
-      {
-        capture: true,
-      },
-    ),
-  )
   await context.addInitScript(reportWhatNeedsTap)
   await context.addInitScript(denyWhatWouldBeAsked)
   return context
@@ -226,21 +215,24 @@ export function phoneWith(page: Page) {
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => describeFailure(shown(text).last().click()),
-    /** Taps a text twice. For the app, `seconds` lie between the taps, however long `between` takes. */
-    async doubleTap(text: string, between = async () => {}, seconds = 0.1) {
-      // The app ignores taps on rows that have moved a moment before.
-      await page.waitForTimeout(400)
+    /** Taps a text twice. For the app, only a moment lies between the taps, however long `between` takes. */
+    async doubleTap(text: string, between = async () => {}) {
+      await shown(text).last().waitFor()
+      await page.locator('.tapped-place').waitFor({ state: 'hidden' })
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
       const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
       const browser = await page.context().newCDPSession(page)
-      const tap = async (timestamp: number) => {
-        await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
-        await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
+      const tap = async () => {
+        await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints })
+        await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
       }
-      const now = Date.now() / 1000
-      await tap(now)
+      await browser.send('Animation.enable')
+      // The cover over the tapped place is an animation: on a busy machine, it would end before the second tap.
+      await browser.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
+      await tap()
       await between()
-      await tap(now + seconds)
+      await tap()
+      await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
     },
     /** Puts one or more fingers on the screen, and moves each from its first point to its second. */
     async swipe(...fingers: [fromX: number, fromY: number, toX: number, toY: number][]) {

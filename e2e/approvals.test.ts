@@ -178,7 +178,7 @@ test('after a lost reply, the person can open the saved draft and submit it', as
   await zhou.open(`/appr/home/main?teamId=${teamId}`)
   await go(zhou, '我的审批', '我的审批')
   // The second tap lands on a button for the decision, before anybody can have read the application.
-  await zhou.doubleTap('打蛋器', () => zhou.sees('同意'), 1)
+  await zhou.doubleTap('打蛋器', () => zhou.sees('同意'))
   await zhou.tap('拒绝')
   await zhou.shown('同意').waitFor({ state: 'hidden' })
   await zhou.hasLoaded()

@@ -207,20 +207,9 @@ test('a tap meant for one task never reaches another that has taken its place', 
   const [{ divisionId }] = (await ask('/proj/project/getFullInfo', { projectId })).obj.divisionList
   const add = (taskName: string) => ask('/proj/task/create', { projectId, divisionId, taskName })
   await add('打包')
-  await add('订车')
+  await add('退押金')
   await worker.open(`/proj/task/main?teamId=${teamId}`)
   await worker.hasLoaded()
-
-  // A reply that comes late puts a new task where the person is about to tap.
-  await worker.doubleTap('订车', async () => {
-    await worker.sees('催办任务')
-    await add('退押金')
-    await top(worker).getByLabel('返回').click()
-    await worker.sees('退押金')
-    await worker.hasLoaded()
-  })
-  await worker.hasLoaded()
-  expect(worker.page.url()).toContain('/proj/task/main')
 
   // A finished task leaves its place only when the list has reloaded.
   let letGo = () => {}

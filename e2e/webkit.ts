@@ -73,7 +73,7 @@ export async function openWebKit(address: string) {
   async function tap(text: string) {
     const finger = { type: 'pointer', id: 'finger', parameters: { pointerType: 'touch' } }
     const actions = [
-      // The app ignores the second of two quick taps.
+      // After a tap has changed the screen, the app ignores further taps at the same place for a moment.
       { type: 'pause', duration: 400 },
       { type: 'pointerMove', origin: await find(text), x: 0, y: 0 },
       { type: 'pointerDown', button: 0 },

@@ -3,6 +3,7 @@ import 'vant/es/toast/style'
 import { watch } from 'vue'
 import { pause } from '../utils/pause'
 import { currentPage, refreshIfOutcomeUnknown } from './stack'
+import { coverTappedPlace } from './tappedPlace'
 
 // Vant marks toasts as dialogs, which would keep screen readers from the page.
 const isNotice = { role: 'status' }
@@ -18,9 +19,6 @@ watch(currentPage, () => {
   showLoadingToast(underWay.at(-1)!)
 })
 
-/** Counts how often work that blocked taps has ended. */
-export let endedWork = 0
-
 /** Shows a toast that blocks taps while `work` runs. */
 export async function behindToast<T>(options: ToastOptions, work: () => Promise<T>) {
   const own = { ...isNotice, forbidClick: true, duration: 0, ...options }
@@ -29,7 +27,6 @@ export async function behindToast<T>(options: ToastOptions, work: () => Promise<
   try {
     return await work()
   } finally {
-    endedWork++
     underWay.splice(underWay.indexOf(own), 1)
     if (underWay.length) showLoadingToast(underWay.at(-1)!)
     else closeToast()
@@ -49,6 +46,7 @@ export const whileBusy = <T>(message: string, work: () => Promise<T>, reload?: (
     try {
       const result = await work()
       if (reload) await untilSeen(reload())
+      else coverTappedPlace()
       return result
     } catch (error) {
       const refreshing = refreshIfOutcomeUnknown(error)

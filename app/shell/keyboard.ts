@@ -1,6 +1,7 @@
 import { rememberTapped } from './focus'
 import './keyboard.css'
 import { closeOverlay, getOpenOverlays } from './overlays'
+import { isCovering } from './tappedPlace'
 
 /** Controls that Vant draws without a `button`: browsers send them no click when a key is pressed. */
 const drawnControls = ['button', 'tab', 'switch', 'checkbox', 'radio', 'menuitem']
@@ -12,7 +13,7 @@ const drawnControls = ['button', 'tab', 'switch', 'checkbox', 'radio', 'menuitem
  * Whether a key acts like a tap on the control that has the focus. In texts, Enter and Space are typed; elsewhere, Space
  * scrolls the page.
  */
-export function isPress({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) {
+function isPress({ key, target, ctrlKey, altKey, metaKey }: KeyboardEvent) {
   // Shortcuts aren't for the control: Ctrl+Space turns Chinese input on and off.
   if (ctrlKey || altKey || metaKey) return false
   const part = target as Element
@@ -32,7 +33,7 @@ export function supportKeyboard() {
     event.preventDefault()
     event.stopPropagation()
   }
-  // Precedes the components' own listeners, but not that of `ignoreStrayDoubleTaps`.
+  // Precedes the components' own listeners.
   document.addEventListener('keydown', heedKey, true)
   // Tab would otherwise lead from a sheet to the page under it.
   document.addEventListener('keyup', ({ key }) => key === 'Tab' && focusSheetOver(document.activeElement!))
@@ -48,6 +49,8 @@ function handle(event: KeyboardEvent) {
   if (isClick || (key === 'Escape' && !part.matches(':read-write'))) {
     // While the app is saving, its toast keeps taps from the page, but not keys.
     if (repeat || document.body.matches('.van-toast--unclickable')) return true
+    // If Enter is pressed twice, the second press mustn't agree to a dialog that nobody has read.
+    if (part.matches('.van-dialog') && isCovering()) return true
     if (!isClick) cancel()
     else if (!focusSheetOver(part)) {
       if (!part.matches(drawnControls)) return false

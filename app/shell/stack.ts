@@ -3,6 +3,7 @@ import { createRouter, createWebHistory, type RouteLocationNormalized, type Rout
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirm } from './dialogs'
 import { closeOverlay } from './overlays'
+import { coverTappedPlace } from './tappedPlace'
 import type { HandledError } from '../utils/request'
 import type { SeenState } from '../utils/seen'
 
@@ -237,6 +238,7 @@ router.afterEach((to, _from, failure) => {
     relaunch(homePath)
     return
   }
+  coverTappedPlace()
   refreshCurrentPage()
 })
 

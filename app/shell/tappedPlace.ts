@@ -1,0 +1,27 @@
+/**
+ * After each tap, an invisible cover waits at its place. When something new appears on the screen, the cover catches taps
+ * there for a moment: they were meant for what was there before.
+ */
+const cover = document.body.appendChild(document.createElement('div'))
+cover.className = 'tapped-place'
+// Without a click handler, browsers would pass taps near the cover's edge on to a neighbour.
+cover.addEventListener('click', () => {})
+
+const show = (milliseconds: number) => cover.animate({ visibility: ['visible', 'visible'] }, milliseconds)
+export const coverTappedPlace = () => show(300)
+/** Whether something new has just appeared. */
+export const isCovering = () => cover.getAnimations().length > 0
+
+function follow({ isTrusted, detail, clientX, clientY }: MouseEvent) {
+  // Clicks without `detail` come from keys, and have no place.
+  if (!isTrusted || !detail) return
+  Object.assign(cover.style, { left: `${clientX}px`, top: `${clientY}px` })
+  // On slow phones, the next tap may come before the screen shows what this one has done.
+  show(50)
+}
+addEventListener('click', follow, { capture: true })
+
+// Vant animates sheets, dialogs and what lies behind them.
+const heedSheet = ({ target }: Event) =>
+  (target as Element).matches('.van-popup:not(.van-toast), .van-overlay') && coverTappedPlace()
+for (const start of ['transitionrun', 'animationstart']) document.addEventListener(start, heedSheet)
