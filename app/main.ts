@@ -21,6 +21,14 @@ window.addEventListener('storage', ({ key, newValue }) => {
 
 router.afterEach(({ query }) => rememberSharer(query))
 
+// After a script's preload has failed, WebKit never requests the script again for `import()`, so that no retry would
+// help. Another kind of request makes it forget the failure.
+addEventListener(
+  'error',
+  ({ target }) => target instanceof HTMLLinkElement && fetch(target.href, { method: 'HEAD' }).catch(() => undefined),
+  true,
+)
+
 /** Loads a part that the app can start without. Tries again until the connection is good enough. */
 const loadLater = <Part>(load: () => Promise<Part>): Promise<Part> =>
   load().catch(() => pause(5000).then(() => loadLater(load)))
