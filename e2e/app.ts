@@ -216,7 +216,7 @@ export function phoneWith(page: Page) {
     },
     tap: (text: string | RegExp) => describeFailure(shown(text).last().click()),
     /** Taps a text twice. For the app, only a moment lies between the taps, however long `between` takes. */
-    async doubleTap(text: string, between = async () => {}) {
+    async doubleTap(text: string, between?: () => Promise<void>) {
       await shown(text).last().waitFor()
       await page.locator('.tapped-place').waitFor({ state: 'hidden' })
       const { x, y, width, height } = (await shown(text).last().boundingBox())!
@@ -230,7 +230,11 @@ export function phoneWith(page: Page) {
       // The cover over the tapped place is an animation: on a busy machine, it would end before the second tap.
       await browser.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
       await tap()
-      await between()
+      if (between) {
+        await between()
+        // The cover after each tap lasts only 50 ms. Slowed down, it would hide that nothing covers what is new.
+        await page.locator('.tapped-place').evaluate((cover) => cover.getAnimations()[0]?.finish())
+      }
       await tap()
       await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
     },

@@ -178,7 +178,11 @@ test('after a lost reply, the person can open the saved draft and submit it', as
   await zhou.open(`/appr/home/main?teamId=${teamId}`)
   await go(zhou, '我的审批', '我的审批')
   // The second tap lands on a button for the decision, before anybody can have read the application.
-  await zhou.doubleTap('打蛋器', () => zhou.sees('同意'))
+  await zhou.doubleTap('打蛋器', async () => {
+    await zhou.sees('同意')
+    // The buttons have a cover of their own, which lasts longer than the one at the tapped place.
+    await zhou.page.locator('.tapped-place').evaluate((cover) => cover.getAnimations().forEach((each) => each.finish()))
+  })
   await zhou.tap('拒绝')
   await zhou.shown('同意').waitFor({ state: 'hidden' })
   await zhou.hasLoaded()
