@@ -71,8 +71,9 @@ test('employees can read a payslip from when it is sent until it is recalled', a
   await manager.tap('11月')
   await manager.sees('合计，或没有姓名、单独的实发金额，不会上传（4行）')
   await manager.sees('实发:4,741.67')
-  // Members that were chosen for rows of the previous file aren't taken over.
-  expect(await manager.shown('吴霜降').count()).toBe(0)
+  // Members that were chosen in the previous file are kept: it may have been corrected.
+  await manager.tap('吴霜降')
+  await manager.tap('孙芒种')
   // The sheet calls 周白露 "小周", so the manager has to choose the member.
   await manager.tap('小周')
   await manager.tap('周白露')
@@ -119,13 +120,10 @@ test('employees can read a payslip from when it is sent until it is recalled', a
 test('employees don’t see the office’s notes beside the table, nor the columns that it has left out', async () => {
   await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
   await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
-  const slip = top(manager).getByRole('region', { name: '工资条预览' })
-  const tick = (title: string) => slip.getByRole('checkbox', { name: title })
-  await expect.poll(() => tick('老板分红').getAttribute('aria-checked')).toBe('false')
-  // If a slip has no remark, the preview shows another person's as an example.
-  await manager.sees('周白露：明年不续签')
-  expect(await tick('备注').getAttribute('aria-checked')).toBe('false')
-  await tick('扣款 · 社保').click()
+  const columns = (isTicked: boolean) =>
+    top(manager).getByRole('region', { name: '工资条预览' }).getByRole('button', { pressed: isTicked })
+  await expect.poll(() => columns(true).allInnerTexts()).toEqual(['应发 · 基本', '应发 · 奖金', '扣款 · 社保'])
+  await columns(true).last().click()
   await top(manager).getByRole('checkbox', { name: '上传平均的工资' }).click()
   await manager.sees('共3人')
   await uploadOther('工资', manager)
@@ -143,6 +141,11 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await expect
     .poll(() => top(employee).locator('.cells').innerText())
     .toMatch(/^应发 · 基本\s+6000\s+应发 · 奖金\s+500\s+实发工资\s+6200$/)
+
+  // Next month, the office needn't leave out the column again.
+  await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
+  await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
+  await expect.poll(() => columns(true).allInnerTexts()).toEqual(['应发 · 基本', '应发 · 奖金'])
 })
 
 test('the office can tell people with the same name apart, and each gets their own payslip', async () => {
@@ -156,15 +159,15 @@ test('the office can tell people with the same name apart, and each gets their o
 
   await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
   await chooseFile('选择 .xlsx 或 .csv 文件', 'namesakes.xlsx')
-  await top(manager).getByRole('checkbox', { name: '部门' }).click()
+  await manager.tap('部门')
   for (const group of ['销售部', '生产部']) {
-    await manager.tap(new RegExp(`^部门：${group}`))
+    await manager.tap(new RegExp(`伟 · ${group}`))
     // 赵立春 also works in 生产部, but only members with the same name are described.
     await manager.tap(group)
     await expect
       .poll(() =>
         top(manager)
-          .getByRole('button', { name: `部门：${group}` })
+          .getByRole('button', { name: `伟 · ${group}` })
           .innerText(),
       )
       .toMatch(new RegExp(`张伟\\s+${group}$`))

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { findPayTableTitles, guessColumns, parsePay, readPaySheet } from './paySheet'
+import { guessColumns, parsePay, readPaySheet } from './paySheet'
 
 test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
@@ -21,32 +21,6 @@ test('the table is found below its heading, without empty rows and columns', () 
   })
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓 名', payAmtField: '实发工资' })
   expect(readPaySheet([])).toMatchObject({ titles: [], rows: [] })
-})
-
-const box = ['部门', '金额']
-test.each([
-  ['a box to the right', [['姓名', '奖金', '实发', '', ...box]], ['姓名', '奖金', '实发']],
-  ['a box to the left', [[...box, '', '姓名', '奖金', '实发']], ['姓名', '奖金', '实发']],
-  [
-    'columns in groups',
-    [['姓名', '奖金', '', '社保', '', '实发', '备注', '', ...box]],
-    ['姓名', '奖金', '社保', '实发', '备注'],
-  ],
-  ['amounts before the names', [['', '实发', '奖金', '姓名', '', ...box]], ['实发', '奖金', '姓名']],
-  [
-    'a box beside one of two lists',
-    [
-      ['姓名', '实发', '金额'],
-      ['姓名', '实发', '奖金', '', ...box],
-    ],
-    ['姓名', '实发', '奖金'],
-  ],
-  ['no column of net amounts', [['姓名', '奖金']], []],
-])('with %s, the table is only the columns around names and net amounts', (_, titles, belonging) => {
-  const sheet = readPaySheet(titles.flatMap((row) => [row, row.map((title) => title && '1')]))
-  expect([...findPayTableTitles(sheet, { userNameField: '姓名', payAmtField: '实发' })].sort()).toEqual(
-    belonging.sort(),
-  )
 })
 
 test('names are found below the title that the person has chosen', () => {
@@ -94,15 +68,6 @@ test.each([
     ['姓名', '部门', '工时 · 加班 · 平日', '工时 · 加班 · 休息日', '实发', '公司内部（不对员工公开） · 考核 · 评价'],
   ],
   [
-    'that aren’t merged and begin above the net pay',
-    [
-      ['员工', '', '应出勤', 21.75, '不公开', ''],
-      ['姓名', '部门', '平日', '休息日', '实发', '评价'],
-    ],
-    [],
-    ['姓名', '部门', '平日', '休息日', '实发', '不公开 · 评价'],
-  ],
-  [
     'of the whole sheet',
     [
       ['编制单位：小满烘焙坊', '', '2026年11月', '', '单位：元', ''],
@@ -111,12 +76,10 @@ test.each([
     [wide(0, 2), wide(2, 2), wide(4, 2)],
     ['姓名', '部门', '平日', '休息日', '实发', '评价（不公开）'],
   ],
-])('with headings %s, titles say what columns mean, and private ones are left out', (_, head, merged, titles) => {
+])('with headings %s, titles say what columns mean', (_, head, merged, titles) => {
   const sheet = readPaySheet([['11月工资表'], ...head, ['张伟', '车间', 10, 8, 5000, 'B']], [wide(0, 6, 0), ...merged])
   expect(sheet.titles).toEqual(titles)
-  const columns = guessColumns(sheet)
-  expect(columns).toEqual({ userNameField: '姓名', payAmtField: '实发' })
-  expect([...findPayTableTitles(sheet, columns)]).toEqual(titles.slice(0, -1))
+  expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField: '实发' })
 })
 
 test('titles that are repeated further down keep the headings above the first ones', () => {

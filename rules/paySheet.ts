@@ -13,8 +13,8 @@ export interface PaySheet {
   rows: string[][]
   /** The cells from which `rows` was made. */
   sources: Row[]
-  /** The column titles of each list of people that the sheet contains, with "" for a column without a title. */
-  lists: string[][]
+  /** Those of `rows` that the spreadsheet hides, for example by a filter. */
+  hidden: ReadonlySet<readonly string[]>
 }
 
 /** A cell of a spreadsheet: its text as people see it, or a number if the cell has no number format. */
@@ -38,6 +38,8 @@ export interface MergedCells {
 /** A cell that has a text. */
 interface FilledCell {
   text: string
+  /** Index of the cell's row in the spreadsheet. */
+  row: number
   /** The number in the cell, if it has one. The text may show fewer decimals. */
   value?: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
@@ -65,19 +67,21 @@ export function readPaySheet(
   // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
-  const all = written.map((row): Row => Array.from({ length: width }, (_, column) => filled(row[column])))
+  const all = written.map((row, index): Row => Array.from({ length: width }, (_, column) => filled(row[column], index)))
   const nameColumnsOf = nameTitle ? (row: Row) => columnsNamed(nameTitle, row) : findNameTitles(all)
   fillMerged(
     all,
     merged.filter(({ column }) => column < width),
   )
 
-  // Leaves out hidden rows, except those with titles.
-  const isShown = (row: Row, index: number) => !hiddenRows.has(index) || nameColumnsOf(row).length > 0
-  const rows = all.filter((row, index) => row.some(Boolean) && isShown(row, index))
-  if (!rows.some((row) => nameColumnsOf(row).length))
-    return { titles: [], rows: rows.map(textsOf), sources: rows, lists: [] }
-  return joined(readTables(rows, nameColumnsOf))
+  const filledRows = all.filter((row) => row.some(Boolean))
+  const hasTitles = filledRows.some((row) => nameColumnsOf(row).length)
+  const { titles, sources } = hasTitles
+    ? joined(readTables(filledRows, nameColumnsOf))
+    : { titles: [], sources: filledRows }
+  const rows = sources.map(textsOf)
+  const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
+  return { titles, rows, sources, hidden: new Set(rows.filter(isHidden)) }
 }
 
 const columnsNamed = (title: string, row: Row) =>
@@ -86,7 +90,7 @@ const columnsNamed = (title: string, row: Row) =>
 type NameColumnsOf = (row: Row) => number[]
 
 interface List {
-  columns: { name: string; isTitled: boolean }[]
+  titles: string[]
   rows: Row[]
 }
 
@@ -140,16 +144,13 @@ function textOf(cell: Cell) {
   return String(isExact || Math.abs(cell) < 1 ? short : Number(toFixedDecimals(cell, 2)))
 }
 
-function filled(cell: Cell): FilledCell | undefined {
+function filled(cell: Cell, row: number): FilledCell | undefined {
   const text = textOf(cell)
   const value = typeof cell === 'object' ? cell.value : cell
-  return text ? { text, value: typeof value === 'number' ? value : undefined } : undefined
+  return text ? { text, row, value: typeof value === 'number' ? value : undefined } : undefined
 }
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
-/** Whether a cell has a number or a time, such as "170:30". */
-export const isNumberOrTime = (cell: FilledCell | undefined) =>
-  !!cell && (cell.value !== undefined || !!parseDecimal(cell.text) || /^-?\d+(:\d\d){1,2}$/.test(bare(cell.text)))
 const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
 
 /** Returns a function that finds the columns where a row has a title for names, such as "姓名". */
@@ -169,7 +170,8 @@ function fillMerged(rows: Row[], merged: readonly MergedCells[]) {
   for (const { column, columns, top, bottom } of merged) {
     const cell = rows[top]?.[column]
     if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
-    for (const row of rows.slice(top + 1, bottom + 1)) row[column] = cell && { ...cell, isRepeated: true }
+    for (let row = top + 1; row <= bottom && row < rows.length; row++)
+      rows[row]![column] = cell && { ...cell, row, isRepeated: true }
   }
 }
 
@@ -205,9 +207,8 @@ function headingOver(column: number, above: Row, titles: Row) {
   const start = above.findLastIndex((cell, index) => cell && index <= column)
   const heading = above[start]
   if (!heading) return undefined
-  // Without merged cells, as in CSV files, a heading goes on to the next. Private headings always do, because employees
-  // mustn't see a column that belongs to them.
-  const columns = heading.columns ?? (above.some(isWide) && !isPrivate(heading.text) ? 1 : Infinity)
+  // Without merged cells, as in CSV files, a heading goes on to the next.
+  const columns = heading.columns ?? (above.some(isWide) ? 1 : Infinity)
   const hasTitleBelow = isWide(heading) || (titles[start] && titles[start].text !== heading.text)
   return hasTitleBelow && column < start + columns ? heading : undefined
 }
@@ -236,31 +237,23 @@ function joinHeadings(rows: Row[], nameColumnsOf: NameColumnsOf) {
 
 /**
  * Returns the heading above each title, such as "加班小时" above "平日" and "休息日". A text above the names or the net pay
- * is about the whole sheet, but a private heading can begin above the net pay.
+ * is about the whole sheet.
  */
 function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
   const headingOf = (column: number) => headingOver(column, above, titles)
   const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
-  const overNames = nameColumns.map(headingOf)
-  const overNetPay = netColumns.map(headingOf)
-  const isOfSheet = (cell: FilledCell) => overNetPay.includes(cell) || sheetTexts.test(bare(cell.text))
-  const headings = above.filter(
-    (cell) => cell && !overNames.includes(cell) && (isPrivate(cell.text) || !isOfSheet(cell)),
-  )
+  const ofSheet = [...nameColumns, ...netColumns].map(headingOf)
+  const headings = above.filter((cell) => cell && !ofSheet.includes(cell) && !sheetTexts.test(bare(cell.text)))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
-  const isCertain = headings.some(isWide) && !above.some(showsAmount)
+  if (!headings.some(isWide) || above.some(showsAmount)) return []
   return titles.map((title, column) => {
     const heading = title ? headingOf(column) : above[column]
-    const isHeading = heading && headings.includes(heading) && (isCertain || isPrivate(heading.text))
-    return isHeading && !netColumns.includes(column) ? { ...heading, columns: 1 } : undefined
+    return heading && headings.includes(heading) ? { ...heading, columns: 1 } : undefined
   })
 }
 
 /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
 const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)/
-
-/** Whether a title says who may see the column, as in "公司内部（不对员工公开）" or "老板可见". */
-const isPrivate = (title: string) => /公开|可见|不[给对向]员工/.test(bare(title))
 
 /** Lists further down often repeat the titles, but not the headings above them. */
 const withEarlierHeadings = (titles: Row, earlier: Row) =>
@@ -283,9 +276,8 @@ function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
   const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
   return starts.map((start, listIndex) => {
     const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
-    const names = distinct(columns.map((column) => wholeTitle({ ...titles[column], text: texts[column]! })))
     return {
-      columns: columns.map((column, index) => ({ name: names[index]!, isTitled: !!titles[column] })),
+      titles: distinct(columns.map((column) => wholeTitle({ heading: titles[column]?.heading, text: texts[column]! }))),
       rows: rows.map((row) => columns.map((column) => row[column])),
     }
   })
@@ -304,11 +296,10 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
   return nameColumn - before
 }
 
-function joined(lists: List[]): PaySheet {
-  const namesOf = (list: List) => list.columns.map(({ name }) => name)
-  const all = [...new Set(lists.flatMap(namesOf))]
+function joined(lists: List[]) {
+  const all = [...new Set(lists.flatMap((list) => list.titles))]
   const rows = lists.flatMap((list) => {
-    const columns = all.map((title) => namesOf(list).indexOf(title))
+    const columns = all.map((title) => list.titles.indexOf(title))
     return list.rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
   })
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
@@ -319,30 +310,7 @@ function joined(lists: List[]): PaySheet {
     ? filled
     : all.filter((title) => filled.includes(title) || amounts?.includes(title))
   const columns = titles.map((title) => all.indexOf(title))
-  const sources = rows.map((row) => columns.map((column) => row[column]))
-  return {
-    titles,
-    rows: sources.map(textsOf),
-    sources,
-    lists: lists.map((list) => list.columns.map(({ name, isTitled }) => (isTitled ? name : ''))),
-  }
-}
-
-/**
- * Returns the titles of the columns that certainly belong to the table. Columns beyond an untitled one may hold private
- * notes of whoever made the sheet.
- */
-export function findPayTableTitles({ lists }: PaySheet, { userNameField, payAmtField }: PayColumns) {
-  const inside = new Set<string>()
-  const outside = new Set<string>()
-  for (const titles of lists) {
-    const [left, right] = [titles.indexOf(userNameField), titles.indexOf(payAmtField)].sort((a, b) => a - b)
-    if (left! < 0) continue
-    const gap = titles.indexOf('', right)
-    const [start, end] = [titles.lastIndexOf('', left) + 1, gap < 0 ? titles.length : gap]
-    titles.forEach((title, column) => (column >= start && column < end ? inside : outside).add(title))
-  }
-  return new Set([...inside].filter((title) => title && !outside.has(title) && !isPrivate(title)))
+  return { titles, sources: rows.map((row) => columns.map((column) => row[column])) }
 }
 
 /** Makes titles unique: two columns with the same title would become one on the payslip. */
@@ -357,7 +325,8 @@ function distinct(titles: string[]) {
 }
 
 const headingEnd = ' · '
-const wholeTitle = ({ heading, text }: FilledCell) => (heading ? heading + headingEnd + text : text)
+const wholeTitle = ({ heading, text }: Pick<FilledCell, 'heading' | 'text'>) =>
+  heading ? heading + headingEnd + text : text
 
 /** Titles without their headings, unless several titles would then be equal. */
 function lowerTitles(titles: string[]) {

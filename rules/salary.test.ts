@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { guessColumns, readPaySheet } from './paySheet'
-import { describeNamesakeRows, findMemberIds, findNumberTitles, netPayText, readPayLines } from './salary'
+import { findMemberIds, readPayLines, tickColumns } from './salary'
 
 const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
 test.each([
@@ -69,7 +69,7 @@ test.each([
   ])
   const [line] = readPayLines(sheet, guessColumns(sheet)).lines
   expect(line!.payAmt).toBe(payAmt)
-  expect(netPayText(line!, 1)).toBe(text)
+  expect(line!.cells[1]).toBe(text)
 })
 
 test('totals and lines without an amount pay nobody', () => {
@@ -84,7 +84,7 @@ test('totals and lines without an amount pay nobody', () => {
   ]
   const sheet = readPaySheet([['部门', '姓名', '实发'], ...rows])
   expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })).toEqual({
-    lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0] }],
+    lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0], row: 1, isHidden: false }],
     furtherRows: [],
     leftOut: rows.slice(1),
   })
@@ -102,33 +102,53 @@ test('a name is matched only if it is unique among the members and in the sheet'
   expect(findMemberIds(names, members)).toEqual(['', '3', '', '', '', '5'])
 })
 
-test('columns with numbers may say that somebody has none, but remarks aren’t numbers', () => {
-  const sheet = readPaySheet([
-    ['姓名', '加班', '工时', '评语', '备注', '实发'],
-    ['张伟', 20, '170:30', '良好', 500, 5000],
-    ['李娜', '无', '-', '优秀', '明年不续签', 6000],
-    ['王芳', '请假', '160小时30分', undefined, undefined, 7000],
+test.each([
+  ['all people above', [5000, 4000, 3000.005, 3000.005, 15000.01], []],
+  ['both lists', [5000, 4000, undefined, undefined, 12000], [1000, 2000]],
+  ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], []],
+  ['visible people only', [5000, 4000, { hidden: 3000 }, 2000, 1000, 12000], []],
+])('nobody is paid the sum of %s for signing beside it', (_, left, right) => {
+  const isHidden = (pay: (typeof left)[number]) => typeof pay === 'object'
+  const cells = left.map((pay, index) => [
+    ...[pay && `左${index}`, isHidden(pay) ? pay.hidden : pay],
+    ...[right[index] && `右${index}`, right[index]],
   ])
-  const { lines } = readPayLines(sheet, guessColumns(sheet))
-  expect([...findNumberTitles(sheet, lines)]).toEqual(['加班', '工时', '实发'])
+  const hidden = new Set(left.flatMap((pay, index) => (isHidden(pay) ? index + 1 : [])))
+  const sheet = readPaySheet([['姓名', '实发', '姓名', '实发'], ...cells], [], hidden)
+  const { lines, leftOut } = readPayLines(sheet, guessColumns(sheet))
+  expect(leftOut.map(([name]) => name)).toEqual([`左${left.length - 1}`])
+  expect(lines).toHaveLength(left.filter(Boolean).length + right.length - 1)
 })
 
-test('people with the same name are described by the words and the phone number in their row', () => {
+test.each([
+  ['three people', [1000, 1000, 1000, 3000]],
+  ['one person and unpaid ones', [5000, 0, 0, 0, 0, 5000]],
+])('whoever earns as much as %s above is paid', (_, amounts) => {
+  const sheet = readPaySheet([['姓名', '实发'], ...amounts.map((pay, index) => [`员工${index}`, pay])])
+  expect(readPayLines(sheet, guessColumns(sheet)).lines).toHaveLength(amounts.length)
+})
+
+test.each([
+  ['社保', -300, '无', true],
+  ['出勤', { value: 22, text: '22天' }, undefined, true],
+  ['工时', '170:30', '-', true],
+  ['入职', '2026年12月1日', '2018-01-03', true],
+  ['单位社保', 900, 900, false],
+  ['评价分（不给员工看）', 7, 8, false],
+  ['部门', '3号店', '销售部', undefined],
+  ['备注', '明年不续签', undefined, undefined],
+  ['工号', 'YG001', 'YG002', undefined],
+])('a new column “%s” with %j and %j is ticked: %s', (title, first, second, isTicked) => {
   const sheet = readPaySheet([
-    ['姓名', '工号', '部门', '岗位', '手机号', '奖金', '实发'],
-    ['张伟', 'YG007', '车间', '焊工', '138-0000-0001', 200, 5000],
-    ['张 伟', 'A8', '车间', undefined, 13800000002, '无', 6000],
-    ['李娜', 'B2', '门店', '店长', undefined, undefined, 8000],
-    ['王芳', 'B3', '门店', '店员', undefined, undefined, 9000],
+    ['序号', '姓名', title, '实发', '人工'],
+    [1, '张伟', first, 5000, 7000],
+    [2, '李娜', second, 4000, 6000],
   ])
   const columns = guessColumns(sheet)
   const { lines } = readPayLines(sheet, columns)
-  const members = ['李娜', '李娜', '王芳'].map((userName) => ({ userName }))
-  const described = describeNamesakeRows(lines, sheet.titles, findNumberTitles(sheet, lines), columns, members)
-  expect(sheet.rows.map((cells) => described.get(cells))).toEqual([
-    '部门：车间，岗位：焊工，手机号：138-0000-0001',
-    '部门：车间，手机号：13800000002',
-    '部门：门店，岗位：店长',
-    undefined,
-  ])
+  // Columns outside the names and the net pay may be for the office alone.
+  const others = { 序号: false, 人工: false }
+  expect(tickColumns({ titles: sheet.titles, lines, columns, ticks: {} })).toEqual(
+    isTicked === undefined ? others : { ...others, [title]: isTicked },
+  )
 })

@@ -1,9 +1,8 @@
-import { compare, parseDecimal } from './decimals'
+import { add, compare, parseDecimal, subtract } from './decimals'
 import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
-import { isNumberOrTime, parsePay, type PayColumns, type PaySheet } from './paySheet'
-import { parsePhone } from './phones'
+import { parsePay, type PayColumns, type PaySheet } from './paySheet'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -13,14 +12,18 @@ export const maxColumns = 100
 export interface PersonPay {
   userName: string
   payAmt: Money
+  /** Texts of the row. The net amount is as in the sheet, but with all cents. */
   cells: string[]
+  /** Index of the row in the spreadsheet. */
+  row: number
+  isHidden: boolean
 }
 
 /**
  * Finds the lines with a name and an amount. `furtherRows` are the other rows of people whose name is merged over
  * several rows; `leftOut` is everything else, such as totals and signatures.
  */
-export function readPayLines({ titles, rows, sources }: Omit<PaySheet, 'lists'>, columns: PayColumns) {
+export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const [left, right] = [Math.min(nameColumn, amountColumn), Math.max(nameColumn, amountColumn)]
   const lines: PersonPay[] = []
@@ -35,31 +38,76 @@ export function readPayLines({ titles, rows, sources }: Omit<PaySheet, 'lists'>,
       name &&
       !isTotal(name.text, cells.slice(0, nameColumn)) &&
       (name.hasSeveralRows || !isSignedTotal(cells.slice(left + 1, right)))
-    if (isPerson && payAmt) lines.push({ userName: name.text, payAmt, cells })
-    else if (isPerson && name.isRepeated) furtherRows.push(cells)
+    if (isPerson && payAmt) {
+      const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
+      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden: hidden.has(cells) })
+    } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  return { lines, furtherRows, leftOut }
+  const totals = findTotals(lines)
+  leftOut.push(...totals.map(({ cells }) => cells))
+  return { lines: lines.filter((line) => !totals.includes(line)), furtherRows, leftOut }
 }
 
 /**
- * Titles of the columns in which somebody has a number or a time, such as "170:30". For others, these columns may say
- * "-", "无" or "请假". Columns with longer words aren't among them: remarks such as "明年不续签" may not be for employees.
+ * Finds rows in which somebody has signed beside the total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of
+ * all people above, who are at least four. Totals may include hidden rows or not.
  */
-export function findNumberTitles({ titles, rows, sources }: PaySheet, lines: readonly PersonPay[]) {
-  const people = new Set(lines.map(({ cells }) => cells))
-  const peopleSources = sources.filter((_, index) => people.has(rows[index]!))
-  const hasNumbers = (_title: string, column: number) => {
-    const cells = peopleSources.flatMap((row) => row[column] ?? [])
-    return cells.some(isNumberOrTime) && !cells.some(({ text }) => longWords.test(bare(text)))
-  }
-  return new Set(titles.filter(hasNumbers))
+function findTotals(lines: readonly PersonPay[]) {
+  const all = { people: 0, sum: '0' }
+  const visible = { ...all }
+  // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
+  const isSum = ({ people, sum }: typeof all, payAmt: Money) =>
+    people >= 4 && Math.abs(Number(subtract(sum, payAmt))) <= people * 0.005
+  // Lists side by side were read one after the other, but their total is below all of them.
+  const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
+  return paid.filter(({ payAmt, isHidden }) => {
+    if (isSum(all, payAmt) || isSum(visible, payAmt)) return true
+    for (const above of isHidden ? [all] : [all, visible]) {
+      above.people++
+      above.sum = add(above.sum, payAmt)
+    }
+    return false
+  })
 }
-const longWords = /[^\d.,:/-]{4}/
 
-/** The net amount as the payslip shows it: as in the sheet, but with all cents. */
-export function netPayText({ cells, payAmt }: PersonPay, amountColumn: number) {
-  const text = cells[amountColumn]!
+/** Whether employees may read a column: yes or no by its title. */
+export type Ticks = Record<string, boolean>
+
+export interface PayTable {
+  titles: readonly string[]
+  lines: readonly PersonPay[]
+  columns: PayColumns
+  /** Ticks of earlier payrolls. */
+  ticks: Ticks
+}
+
+/**
+ * Returns which columns of figures employees may read, unless the office decides otherwise: as in earlier payrolls, or by
+ * a rule for new columns. Columns of words are left out: the next remarks may not be for employees.
+ */
+export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
+  const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+  const isBetween = (column: number) => column > Math.min(...fixed) && column < Math.max(...fixed)
+  const hasFigures = (column: number) => {
+    const texts = lines
+      .map(({ cells }) => bare(cells[column]!))
+      .filter((text) => /[\p{L}\d]/u.test(text) && text !== '无')
+    return texts.filter(isFigure).length > texts.length / 2
+  }
+  const isNewTicked = (title: string, column: number) => isBetween(column) && !privateWords.test(bare(title))
+  return Object.fromEntries(
+    [...titles.entries()]
+      .filter(([column]) => !fixed.includes(column) && hasFigures(column))
+      .map(([column, title]) => [title, ticks[title] ?? isNewTicked(title, column)]),
+  )
+}
+
+/** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
+const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
+const privateWords = /公开|可见|不[给对向]员工|单位|公司|成本|利润|毛利/
+
+function netPayText(text: string, payAmt: Money) {
   const shown = parseDecimal(text)
   return shown && !compare(shown, payAmt) ? text : formatMoney(payAmt)
 }
@@ -84,33 +132,6 @@ export function findMemberIds(names: readonly string[], members: readonly { user
   const idOf = new Map(members.map(({ userId, userName }) => [comparableName(userName), userId]))
   return sought.map((name) => (times.get(name) === 1 && bearers.get(name) === 1 ? idOf.get(name)! : ''))
 }
-
-/**
- * Describes people who share a name by all words and the phone number in their row, such as "部门：销售部，岗位：店长".
- * Returns these texts by the people's cells. A name that is unique in the sheet counts, too, if several members have it.
- */
-export function describeNamesakeRows(
-  lines: readonly PersonPay[],
-  titles: readonly string[],
-  numberTitles: ReadonlySet<string>,
-  { userNameField }: PayColumns,
-  members: readonly { userName: string }[],
-) {
-  const names = lines.map(({ userName }) => comparableName(userName))
-  const times = countEach(names)
-  const bearers = countEach(members.map(({ userName }) => comparableName(userName)))
-  const isUnique = (name: string) => times.get(name) === 1 && (bearers.get(name) ?? 0) < 2
-  const saysWho = (title: string, cell: string) =>
-    title !== userNameField && ((!numberTitles.has(title) && hasWords(cell)) || isMobile(cell))
-  const describe = (cells: string[]) =>
-    titles.flatMap((title, column) => (saysWho(title, cells[column]!) ? `${title}：${cells[column]}` : [])).join('，')
-  const namesakes = lines.filter((_, index) => !isUnique(names[index]!))
-  return new Map<readonly string[], string>(namesakes.map(({ cells }) => [cells, describe(cells)]))
-}
-
-/** Whether a text has words. Codes such as "YG001" have none: members have no staff number to compare them with. */
-const hasWords = (text: string) => /\p{Script=Han}|^\D*\p{L}{2}\D*$/u.test(text)
-const isMobile = (text: string) => /^1\d{10}$/.test(parsePhone(text))
 
 /** Whether two sheets pay the same people, in whatever order. */
 export function haveSamePeople(names: readonly string[], others: readonly string[]) {

@@ -11,6 +11,8 @@ export const payroll = pgTable(
     /** Title of the column that contains the names; `payAmtField` is that of the net amounts. */
     userNameField: text().notNull(),
     payAmtField: text().notNull(),
+    /** Whether employees may read a column, by its title. Includes the columns of earlier payrolls. */
+    ticks: json().$type<Record<string, boolean>>().notNull().default({}),
     creatorId: id().notNull(),
     createDate: insertTime(),
   },

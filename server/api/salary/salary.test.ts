@@ -8,10 +8,12 @@ const year = new Date().getFullYear()
 afterEach(() => vi.useRealTimers())
 
 const titles = ['姓名', '10', '实发']
-const upload = (payName: string, lines: object[]) =>
+/** Uploads a pay sheet; without `ticks`, as older versions of the app do. */
+const upload = (payName: string, lines: object[], ticks?: Record<string, boolean>) =>
   zhao('/salary/teamSalary/create', {
     ...{ teamId, payName, titles, userNameField: '姓名', payAmtField: '实发' },
     lines,
+    ticks,
   })
 const slip = (userId: string, userName: string, payAmt: string) => ({ userId, cells: [userName, '', payAmt] })
 const linesOf = async (payId: string, filter: object = {}) =>
@@ -28,7 +30,7 @@ test('a payslip opens only for its owner, from sending until recall', async () =
   const { payId } = uploaded.obj
   const [{ itemId }, { itemId: unmatched }] = await linesOf(payId)
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
-  expect(list).toContainEqual({ payId, payName: '十一月', payAmt: '6000.50', createDate: null })
+  expect(list).toContainEqual({ payId, payName: '十一月', payAmt: '6000.50', createDate: null, ticks: {} })
   expect(await own(sun, payId)).toEqual([])
   expect((await read(sun, itemId)).msg).toBe('您无权查看')
 
@@ -94,13 +96,17 @@ test('if payslips are destroyed after reading, only a repeated call gets one aga
   expect(await own(sun, obj.payId)).toEqual([])
 })
 
-test('a pay sheet replaces one of the same name until a payslip has been sent', async () => {
+test('a pay sheet replaces one of the same name until a payslip has been sent, but adds to its ticks', async () => {
   const sheet = [slip(zhou.userId, '周白露', '4000')]
-  await upload('一月', [slip(zhou.userId, '周白露', '40000')])
-  const { obj } = await upload('一月', sheet)
+  await upload('一月', [slip(zhou.userId, '周白露', '40000')], { 绩效: false, 餐补: true })
+  await upload('一月', sheet)
+  const { obj } = await upload('一月', sheet, { 餐补: false, 个税: true })
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
   expect(list.filter(({ payName }: { payName: string }) => payName === '一月')).toEqual([
-    { payId: obj.payId, payName: '一月', payAmt: '4000.00', createDate: null },
+    {
+      ...{ payId: obj.payId, payName: '一月', payAmt: '4000.00', createDate: null },
+      ticks: { 餐补: false, 个税: true, 绩效: false },
+    },
   ])
   const replaced = async (who: Caller, userNames?: string[]) =>
     (await who('/salary/teamSalary/getColleaguesSheet', { teamId, payName: '一月', userNames })).obj

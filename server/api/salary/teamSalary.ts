@@ -38,6 +38,7 @@ export const getMainList = query(
         payName: payroll.payName,
         payAmt: sql<string>`coalesce(sum(${payslip.payAmt}), 0.00)::text`,
         createDate: dateIfNameRepeats,
+        ticks: payroll.ticks,
       })
       .from(payroll)
       .leftJoin(payslip, eq(payslip.payId, payroll.payId))
@@ -185,6 +186,11 @@ const sheet = {
   userNameField: title,
   payAmtField: title,
   titles: v.pipe(v.array(title), v.maxLength(maxColumns, `最多${maxColumns}列`)),
+  /** Also has the columns that employees don't get. Older versions of the app don't send it. */
+  ticks: v.optional(
+    v.pipe(v.record(fields.requiredText('列标题', 1000), v.boolean()), v.maxEntries(1000, '最多1000列')),
+    {},
+  ),
   lines: v.pipe(
     v.array(v.object({ userId: fields.optionalId, cells: v.array(fields.text('单元格', 1000)) })),
     v.nonEmpty('工资表里没有工资'),
@@ -203,11 +209,12 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
     teamId,
     lines.flatMap(({ userId }) => userId ?? []),
   )
+  const ticks = await withEarlierTicks(db, teamId, body.ticks)
   await replaceUnsent(db, teamId, payName)
 
   const [created] = await db
     .insert(payroll)
-    .values({ teamId, payName, userNameField, payAmtField, creatorId: member.userId })
+    .values({ teamId, payName, userNameField, payAmtField, ticks, creatorId: member.userId })
     .returning({ payId: payroll.payId })
   const { payId } = created!
   const slips = lines.map(({ userId = null, cells }, position) => {
@@ -219,6 +226,18 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
   for (let done = 0; done < slips.length; done += 500) await db.insert(payslip).values(slips.slice(done, done + 500))
   return saved({ payId }, '上传成功')
 })
+
+/** Adds the ticks of earlier payrolls, so that a column keeps its tick if it is missing for a month. */
+async function withEarlierTicks(db: Database, teamId: string, ticks: Record<string, boolean>) {
+  const [newest] = await db
+    .select({ ticks: payroll.ticks })
+    .from(payroll)
+    .where(eq(payroll.teamId, teamId))
+    .orderBy(desc(payroll.payId))
+    .limit(1)
+  const all = Object.entries({ ...ticks, ...newest?.ticks, ...ticks })
+  return Object.fromEntries(all.slice(0, 2 * maxColumns))
+}
 
 async function checkOwners(db: Database, teamId: string, userIds: string[]) {
   if (new Set(userIds).size < userIds.length) refuse('同一位成员有两条工资，请检查匹配的成员')

@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { findPayTableTitles, guessColumns } from '@/rules/paySheet'
+import { guessColumns } from '@/rules/paySheet'
 import { readPayLines } from '@/rules/salary'
 import { readSheets } from './readFile'
 
@@ -32,7 +32,7 @@ test('a workbook has a sheet for each month, with the values that Excel shows', 
   expect(rows[1]).toEqual(expect.arrayContaining(['生产部', '8:30', '5,000.00']))
 })
 
-test('hidden sheets, columns and rows are left out, but hidden people can be included', async () => {
+test('hidden sheets and columns are left out, but hidden people can be included', async () => {
   const sheets = await sample('hidden.xlsx')
   expect(sheets.map(({ name }) => name)).toEqual(['12月', '临时工'])
   const ofAll = ['2026年12月1日', '上午8时30分', '1.235', '¥-50.50']
@@ -40,10 +40,11 @@ test('hidden sheets, columns and rows are left out, but hidden people can be inc
     titles: ['序号', '姓名（必填）', '入职', '上班', '计件单价', '奖金', '实发工资'],
     rows: [
       ['1', '孙芒种', ...ofAll, '5000'],
+      ['2', '赵立春', ...ofAll, '5001'],
       ['3', '周白露', ...ofAll, '5002'],
     ],
   })
-  expect(sheets[0]!.withHidden!.rows[1]).toEqual(['2', '赵立春', ...ofAll, '5001'])
+  expect([...sheets[0]!.hidden]).toEqual([sheets[0]!.rows[1]])
   expect(sheets[1]).toMatchObject({
     name: '临时工',
     titles: ['组', '姓名', '实发工资'],
@@ -56,16 +57,11 @@ test('hidden sheets, columns and rows are left out, but hidden people can be inc
   })
 })
 
-test('notes beside the table are not taken for columns of it', async () => {
+test('a formula without a result doesn’t look like an empty cell', async () => {
   const [sheet] = await sample('boxes.xlsx')
-  const named = guessColumns(sheet!)
-  const { lines } = readPayLines(sheet!, named)
+  const { lines } = readPayLines(sheet!, guessColumns(sheet!))
   expect(lines.map(({ userName }) => userName)).toEqual(['孙芒种', '周白露', '吴霜降', '平均'])
-  const belonging = findPayTableTitles(sheet!, named)
-  expect([...belonging]).toEqual(['姓名', '应发 · 基本', '应发 · 奖金', '扣款 · 社保', '实发工资', '备注'])
-  // The fourth cell has a formula without a result: it must not look empty.
-  const others = sheet!.titles.flatMap((title, column) => (belonging.has(title) ? [] : lines[0]!.cells[column]))
-  expect(others).toEqual(['生产部', '2', '500000', '公式未计算', ''])
+  expect(lines[0]!.cells).toContain('公式未计算')
 })
 
 test('dates and durations are right in a workbook that counts days from 1904', async () => {

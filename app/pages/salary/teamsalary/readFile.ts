@@ -9,8 +9,6 @@ import { addBuiltInFormats } from './addBuiltInFormats'
 export interface NamedSheet extends PaySheet {
   /** Name of the sheet; "" for a CSV file. */
   name: string
-  /** The sheet with its hidden rows, if there are any: a filter may have hidden people. */
-  withHidden?: PaySheet
   /** Reads the sheet again, taking the names from the column with this title. */
   readBelow(nameTitle: string): NamedSheet
 }
@@ -21,12 +19,12 @@ export interface NamedSheet extends PaySheet {
  */
 export async function readSheets(file: File): Promise<NamedSheet[]> {
   const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
-  const filled = sheets.filter(({ rows }) => rows.length)
-  const withNames = filled.filter((sheet) => (sheet.withHidden ?? sheet).titles.length)
+  const filled = sheets.filter(({ rows, hidden }) => rows.length > hidden.size)
+  const withNames = filled.filter(({ titles }) => titles.length)
   return withNames.length ? withNames : filled
 }
 
-function named(name: string, read: (nameTitle?: string) => PaySheet & Pick<NamedSheet, 'withHidden'>) {
+function named(name: string, read: (nameTitle?: string) => PaySheet) {
   const sheet = (nameTitle?: string): NamedSheet => ({ name, ...read(nameTitle), readBelow: sheet })
   return sheet()
 }
@@ -87,10 +85,7 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
     merged.push({ column: start, columns: visibleBefore(last.c + 1) - start, top: first.r, bottom: last.r })
   }
   const visibleRows = cells.map(visibleCells)
-  return (nameTitle?: string) => {
-    const withHidden = hidden.size ? readPaySheet(visibleRows, merged, undefined, nameTitle) : undefined
-    return { ...readPaySheet(visibleRows, merged, hidden, nameTitle), withHidden }
-  }
+  return (nameTitle?: string) => readPaySheet(visibleRows, merged, hidden, nameTitle)
 }
 
 /** Returns a cell as Excel shows it. The library's own text would round 4999.995 down. */

@@ -1,27 +1,66 @@
 import { expect, test } from 'vitest'
-import { readPaySheet } from '@/rules/paySheet'
+import { shallowRef } from 'vue'
+import { guessColumns, readPaySheet, type Cell } from '@/rules/paySheet'
+import { readPayLines, type Ticks } from '@/rules/salary'
 import { useSlips } from './useSlips'
 
-test.each([
-  ['工时', '-', '170:30', true],
-  ['奖金', 300, '无', true],
-  ['出勤', undefined, { value: 22, text: '22天' }, true],
-  ['部门', '3号店', '销售部', false],
-  ['评语', '懒', '-', false],
-  ['人工成本（不给员工）', 7000, 6000, false],
-  ['老板可见', 7000, 6000, false],
-  ['预估年终奖（不公开）', 7000, 6000, false],
-])('a column “%s” with %j and %j is ticked at first: %s', (title, first, second, isTicked) => {
-  const sheet = readPaySheet([
-    ['姓名', title, '实发'],
-    ['张伟', first, 5000],
-    ['李娜', second, 4000],
-    ['合计', 2, 9000],
-  ])
-  const slips = useSlips(
-    () => sheet,
-    () => ({ userNameField: '姓名', payAmtField: '实发' }),
-    () => [],
+const namesakes = ['1', '2'].map((userId) => ({ userId, userName: '李娜' }))
+
+function openSheet(earlierTicks: Ticks, ...cells: Cell[][]) {
+  const read = (rows: Cell[][]) => {
+    const sheet = readPaySheet(rows)
+    const columns = guessColumns(sheet)
+    return { titles: sheet.titles, columns, lines: readPayLines(sheet, columns).lines }
+  }
+  const table = shallowRef(read(cells))
+  const slips = useSlips(() => ({ ...table.value, members: namesakes, ticks: earlierTicks }))
+  return { slips, correct: (...corrected: Cell[][]) => (table.value = read(corrected)) }
+}
+
+test('the next month needs no choice for figures, but words start hidden', () => {
+  const november = openSheet({}, ['姓名', '绩效', '餐补', '备注', '实发', '个税'], ['张伟', 500, 200, '新人', 5000, 30])
+  expect(november.slips.content.titles).toEqual(['姓名', '绩效', '餐补', '实发'])
+  for (const title of ['绩效', '备注', '个税']) november.slips.toggleColumn(title)
+  expect(november.slips.content.titles).toEqual(['姓名', '餐补', '备注', '实发', '个税'])
+
+  const december = openSheet(
+    november.slips.content.ticks,
+    ['姓名', '绩效', '餐补', '高温补贴', '备注', '实发', '个税'],
+    ['张伟', 600, 200, 100, '明年不续签', 5100, 30],
   )
-  expect([...slips.ticked]).toEqual(isTicked ? ['姓名', title, '实发'] : ['姓名', '实发'])
+  expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
+})
+
+test('a corrected file keeps what was chosen, but never for somebody else with the same name', () => {
+  const titles = ['姓名', '工号', '绩效', '实发']
+  const average = ['平均', '', 500, 5000]
+  const { slips, correct } = openSheet(
+    {},
+    titles,
+    ['小周', 1, 500, 5000],
+    ['张伟', 2, 500, 6000],
+    ['李娜', 3, 500, 4000],
+    average,
+  )
+  const rowOf = (userName: string) => slips.groups[0]!.lines.find((line) => line.userName === userName)!.cells
+  slips.toggleColumn('绩效')
+  slips.toggleRow(rowOf('平均'))
+  for (const [userName, userId] of [
+    ['小周', '11'],
+    ['张伟', '12'],
+    ['李娜', '1'],
+  ] as const)
+    slips.chooseOwner(rowOf(userName), userId)
+  correct(
+    titles,
+    ['张伟', 4, 500, 7000],
+    ['张伟', 2, 500, 6000],
+    ['李娜', 5, 500, 4000],
+    ['小周', 1, 500, 5100],
+    average,
+  )
+  expect(slips.content).toMatchObject({
+    titles: ['姓名', '工号', '实发'],
+    lines: [{ userId: '' }, { userId: '' }, { userId: '' }, { userId: '11', cells: ['小周', '1', '5100'] }],
+  })
 })

@@ -1,0 +1,1 @@
+ALTER TABLE "payroll" ADD COLUMN "ticks" json DEFAULT '{}'::json NOT NULL;
