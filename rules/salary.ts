@@ -44,29 +44,26 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  const totals = findTotals(lines)
-  leftOut.push(...totals.map(({ cells }) => cells))
-  return { lines: lines.filter((line) => !totals.includes(line)), furtherRows, leftOut }
+  // Totals may include hidden rows or not.
+  const totals = new Set([...findTotals(lines), ...findTotals(lines.filter(({ isHidden }) => !isHidden))])
+  leftOut.push(...[...totals].map(({ cells }) => cells))
+  return { lines: lines.filter((line) => !totals.has(line)), furtherRows, leftOut }
 }
 
 /**
  * Finds rows in which somebody has signed beside the total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of
- * all people above, who are at least four. Totals may include hidden rows or not.
+ * all people above, who are at least four.
  */
 function findTotals(lines: readonly PersonPay[]) {
-  const all = { people: 0, sum: '0' }
-  const visible = { ...all }
-  // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
-  const isSum = ({ people, sum }: typeof all, payAmt: Money) =>
-    people >= 4 && Math.abs(Number(subtract(sum, payAmt))) <= people * 0.005
+  let people = 0
+  let sum = '0'
   // Lists side by side were read one after the other, but their total is below all of them.
   const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
-  return paid.filter(({ payAmt, isHidden }) => {
-    if (isSum(all, payAmt) || isSum(visible, payAmt)) return true
-    for (const above of isHidden ? [all] : [all, visible]) {
-      above.people++
-      above.sum = add(above.sum, payAmt)
-    }
+  return paid.filter(({ payAmt }) => {
+    // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
+    if (people >= 4 && Math.abs(Number(subtract(sum, payAmt))) <= people * 0.005) return true
+    people++
+    sum = add(sum, payAmt)
     return false
   })
 }
