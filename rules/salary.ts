@@ -85,19 +85,18 @@ export interface PayTable {
  */
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
-  const isBetween = (column: number) => column > Math.min(...fixed) && column < Math.max(...fixed)
-  const hasFigures = (column: number) => {
-    const texts = lines
-      .map(({ cells }) => bare(cells[column]!))
-      .filter((text) => /[\p{L}\d]/u.test(text) && text !== '无')
-    return texts.filter(isFigure).length > texts.length / 2
-  }
-  const isNewTicked = (title: string, column: number) => isBetween(column) && !privateWords.test(bare(title))
-  return Object.fromEntries(
-    [...titles.entries()]
-      .filter(([column]) => !fixed.includes(column) && hasFigures(column))
-      .map(([column, title]) => [title, ticks[title] ?? isNewTicked(title, column)]),
+  const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
+  const isNewTicked = (title: string) => between.includes(title) && !privateWords.test(bare(title))
+  const withFigures = titles.filter(
+    (_, column) => !fixed.includes(column) && areFigures(lines.map(({ cells }) => bare(cells[column]!))),
   )
+  return Object.fromEntries(withFigures.map((title) => [title, ticks[title] ?? isNewTicked(title)]))
+}
+
+/** Whether most of the texts are figures. "-" and "无" count as empty. */
+function areFigures(texts: string[]) {
+  const filled = texts.filter((text) => /[\p{L}\d]/u.test(text) && text !== '无')
+  return filled.filter(isFigure).length > filled.length / 2
 }
 
 /** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
