@@ -187,10 +187,7 @@ const sheet = {
   payAmtField: title,
   titles: v.pipe(v.array(title), v.maxLength(maxColumns, `最多${maxColumns}列`)),
   /** Also has the columns that employees don't get. Older versions of the app don't send it. */
-  ticks: v.optional(
-    v.pipe(v.record(fields.requiredText('列标题', 1000), v.boolean()), v.maxEntries(1000, '最多1000列')),
-    {},
-  ),
+  ticks: v.optional(v.record(fields.requiredText('列标题', 1000), v.boolean()), {}),
   lines: v.pipe(
     v.array(v.object({ userId: fields.optionalId, cells: v.array(fields.text('单元格', 1000)) })),
     v.nonEmpty('工资表里没有工资'),
@@ -235,6 +232,7 @@ async function withEarlierTicks(db: Database, teamId: string, ticks: Record<stri
     .where(eq(payroll.teamId, teamId))
     .orderBy(desc(payroll.payId))
     .limit(1)
+  // This sheet's columns come first, so that only earlier ones are dropped.
   const all = Object.entries({ ...ticks, ...newest?.ticks, ...ticks })
   return Object.fromEntries(all.slice(0, 2 * maxColumns))
 }
