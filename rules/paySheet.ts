@@ -197,7 +197,7 @@ const underHeadings = (above: Row, titles: Row): Row =>
     const title = titles[column]
     if (!title || title.text === upper?.text) return upper
     const heading = headingOver(column, above, titles)
-    return { ...title, heading: heading && wholeTitle(heading) }
+    return { ...title, heading: heading && wholeTitle(heading.text, heading.heading) }
   })
 
 const isWide = (cell: FilledCell | undefined) => (cell?.columns ?? 1) > 1
@@ -277,7 +277,7 @@ function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
   return starts.map((start, listIndex) => {
     const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
     return {
-      titles: distinct(columns.map((column) => wholeTitle({ heading: titles[column]?.heading, text: texts[column]! }))),
+      titles: distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading))),
       rows: rows.map((row) => columns.map((column) => row[column])),
     }
   })
@@ -325,8 +325,7 @@ function distinct(titles: string[]) {
 }
 
 const headingEnd = ' · '
-const wholeTitle = ({ heading, text }: Pick<FilledCell, 'heading' | 'text'>) =>
-  heading ? heading + headingEnd + text : text
+const wholeTitle = (text: string, heading?: string) => (heading ? heading + headingEnd + text : text)
 
 /** Titles without their headings, unless several titles would then be equal. */
 function lowerTitles(titles: string[]) {
