@@ -24,9 +24,8 @@ export function useSlips(source: () => Source) {
    * whole row, because what was chosen for one must never apply to another.
    */
   const keys = computed(() => {
-    const countNames = (people: readonly { userName: string }[]) =>
-      countEach(people.map(({ userName }) => comparableName(userName)))
-    const [times, bearers] = [countNames(lines.value), countNames(source().members)]
+    const times = countEach(lines.value.map(({ userName }) => comparableName(userName)))
+    const bearers = countEach(source().members.map(({ userName }) => comparableName(userName)))
     const keyOfLine = ({ userName, cells, row }: PersonPay) => {
       const name = comparableName(userName)
       return times.get(name) === 1 && (bearers.get(name) ?? 0) < 2 ? name : [row, ...cells].join('\n')
@@ -80,18 +79,13 @@ export function useSlips(source: () => Source) {
      * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
      * the person has left out. Choosing a member doesn't move a row to the other group.
      */
-    groups: computed(() => [
-      {
-        title: '没有找到唯一的同名成员，请点选或取消勾选',
-        isMatched: false,
-        lines: lines.value.filter(({ cells }) => !firstOwners.value.get(cells)),
-      },
-      {
-        title: '已匹配',
-        isMatched: true,
-        lines: lines.value.filter(({ cells }) => firstOwners.value.get(cells)),
-      },
-    ]),
+    groups: computed(() =>
+      [false, true].map((isMatched) => ({
+        title: isMatched ? '已匹配' : '没有找到唯一的同名成员，请点选或取消勾选',
+        isMatched,
+        lines: lines.value.filter(({ cells }) => !!firstOwners.value.get(cells) === isMatched),
+      })),
+    ),
     isLeftOut,
     ownerOf,
     chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(keyOf(cells), userId),
