@@ -44,10 +44,11 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  // Totals may include hidden rows or not.
-  const totals = new Set([...findTotals(lines), ...findTotals(lines.filter(({ isHidden }) => !isHidden))])
-  leftOut.push(...[...totals].map(({ cells }) => cells))
-  return { lines: lines.filter((line) => !totals.has(line)), furtherRows, leftOut }
+  const totals = findTotals(lines)
+  // Other totals leave out hidden rows.
+  totals.push(...findTotals(lines.filter((line) => !line.isHidden && !totals.includes(line))))
+  leftOut.push(...totals.map(({ cells }) => cells))
+  return { lines: lines.filter((line) => !totals.includes(line)), furtherRows, leftOut }
 }
 
 /**
