@@ -216,21 +216,16 @@ function headingOver(column: number, above: Row, titles: Row) {
 /** Joins the titles in each row with "姓名" with the headings above them, and removes the rows of these headings. */
 function joinHeadings(rows: Row[], nameColumnsOf: NameColumnsOf) {
   const joined: Row[] = []
-  let isBelowTitles = false
   for (const row of rows) {
     const nameColumns = nameColumnsOf(row)
     const titles = [row]
-    while (nameColumns.length && joined.length) {
-      const above = joined.at(-1)!
-      const isPerson = isBelowTitles && above.some(showsAmount)
-      if (isPerson || nameColumnsOf(above).length) break
-      const headings = findHeadings(above, row, nameColumns)
+    while (nameColumns.length && joined.length && !nameColumnsOf(joined.at(-1)!).length) {
+      const headings = findHeadings(joined.at(-1)!, row, nameColumns)
       if (!headings.some(Boolean)) break
       titles.unshift(headings)
       joined.pop()
     }
     joined.push(titles.reduce((above, below) => underHeadings(above, below)))
-    isBelowTitles ||= nameColumns.length > 0
   }
   return joined
 }
