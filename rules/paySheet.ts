@@ -75,8 +75,7 @@ export function readPaySheet(
   )
 
   const filledRows = all.filter((row) => row.some(Boolean))
-  const hasTitles = filledRows.some((row) => nameColumnsOf(row).length)
-  const { titles, sources } = hasTitles
+  const { titles, sources } = filledRows.some((row) => nameColumnsOf(row).length)
     ? joined(readTables(filledRows, nameColumnsOf))
     : { titles: [], sources: filledRows }
   const rows = sources.map(textsOf)
