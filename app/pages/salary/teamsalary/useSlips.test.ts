@@ -57,10 +57,17 @@ test('a corrected file keeps what was chosen, but never for somebody else with t
     ['张伟', 2, 500, 6000],
     ['李娜', 5, 500, 4000],
     ['小周', 1, 500, 5100],
+    ['李娜', 3, 500, 4000],
     average,
   )
   expect(slips.content).toMatchObject({
     titles: ['姓名', '工号', '实发'],
-    lines: [{ userId: '' }, { userId: '' }, { userId: '' }, { userId: '11', cells: ['小周', '1', '5100'] }],
+    lines: [
+      { userId: '' },
+      { userId: '' },
+      { userId: '' },
+      { userId: '11', cells: ['小周', '1', '5100'] },
+      { userId: '1', cells: ['李娜', '3', '4000'] },
+    ],
   })
 })

@@ -21,14 +21,18 @@ export function useSlips(source: () => Source) {
   const lines = computed(() => source().lines)
   /**
    * A key for each row, which stays the same in a corrected file: the name. If several people share it, the key is the
-   * whole row, because what was chosen for one must never apply to another.
+   * whole row, because what was chosen for one must never apply to another. For equal rows, the key includes the row number.
    */
   const keys = computed(() => {
     const times = countEach(lines.value.map(({ userName }) => comparableName(userName)))
     const bearers = countEach(source().members.map(({ userName }) => comparableName(userName)))
-    const keyOfLine = ({ userName, cells, row }: PersonPay) => {
-      const name = comparableName(userName)
-      return times.get(name) === 1 && (bearers.get(name) ?? 0) < 2 ? name : [row, ...cells].join('\n')
+    const textOf = ({ cells }: PersonPay) => cells.join('\n')
+    const equalRows = countEach(lines.value.map(textOf))
+    const keyOfLine = (line: PersonPay) => {
+      const name = comparableName(line.userName)
+      if (times.get(name) === 1 && (bearers.get(name) ?? 0) < 2) return name
+      const text = textOf(line)
+      return equalRows.get(text) === 1 ? text : `${line.row}\n${text}`
     }
     return new Map<readonly string[], string>(lines.value.map((line) => [line.cells, keyOfLine(line)]))
   })
