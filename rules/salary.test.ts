@@ -138,6 +138,7 @@ test.each([
   ['部门', '3号店', '销售部', undefined],
   ['备注', '明年不续签', undefined, undefined],
   ['工号', 'YG001', 'YG002', undefined],
+  ['', 300, 400, undefined],
 ])('a new column “%s” with %j and %j is ticked: %s', (title, first, second, isTicked) => {
   const sheet = readPaySheet([
     ['序号', '姓名', title, '实发', '人工'],

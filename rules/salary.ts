@@ -89,7 +89,8 @@ export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks 
   const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
   const isNewTicked = (title: string) => between.includes(title) && !privateWords.test(bare(title))
   const withFigures = titles.filter(
-    (_, column) => !fixed.includes(column) && areFigures(lines.map(({ cells }) => bare(cells[column]!))),
+    (title, column) =>
+      !fixed.includes(column) && !untitled.test(title) && areFigures(lines.map(({ cells }) => bare(cells[column]!))),
   )
   return Object.fromEntries(withFigures.map((title) => [title, ticks[title] ?? isNewTicked(title)]))
 }
@@ -102,6 +103,8 @@ function areFigures(texts: string[]) {
 
 /** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
+/** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
+const untitled = /第\d+列$/
 const privateWords = /公开|可见|不[给对向]员工|单位|公司|成本|利润|毛利/
 
 function netPayText(text: string, payAmt: Money) {
