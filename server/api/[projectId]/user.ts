@@ -232,7 +232,10 @@ async function grant(db: Database, team: Team, userId: string, permits: string) 
   return saved()
 }
 
-/** Members of another team to which the caller belongs. `ifJoin` tells whether they are in this team, too. */
+/**
+ * Members of another team to which the caller belongs. `ifJoin` tells whether they are in this team, too; those who
+ * aren't come first.
+ */
 export const getUserList = query(
   administrator,
   { fromTeamId: fields.id },
@@ -240,16 +243,17 @@ export const getUserList = query(
     const from = await findTeamAndCaller(db, fromTeamId, member.userId)
     if (from?.team.ifValue !== 'Y' || from.member?.ifValue !== 'Y') refuse('你不是该团队的成员')
     const joined = alias(teamMember, 'joined')
+    const ifJoin = sql<YesNo>`coalesce(${joined.ifValue}, 'N')`
     return db
       .select({
         userId: teamMember.userId,
         userName: teamMember.userName,
-        ifJoin: sql<YesNo>`coalesce(${joined.ifValue}, 'N')`,
+        ifJoin,
       })
       .from(teamMember)
       .leftJoin(joined, and(eq(joined.teamId, teamId), eq(joined.userId, teamMember.userId)))
       .where(isInTeam(fromTeamId))
-      .orderBy(asc(teamMember.yjm), asc(teamMember.userId))
+      .orderBy(asc(ifJoin), asc(teamMember.yjm), asc(teamMember.userId))
   },
 )
 
