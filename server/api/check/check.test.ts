@@ -150,7 +150,9 @@ test('a month’s reports of inspections agree with a count by hand', async () =
   expect([await found({}), await found({ pointId: pump }), await found({ checkResult: 'N' })]).toEqual([4, 3, 1])
   const [team] = await testServer.db.select().from(teams).where(eq(teams.teamId, teamId))
   const entered = { since: '2024-02-01', until: '2024-03-01' }
-  expect(await productWork.check!.dailyReport!(testServer.db, team!, entered)).toBe('巡检4次，其中异常1次')
+  const dailyReport = (period: typeof entered) => productWork.check!.dailyReport!(testServer.db, team!, period)
+  expect(await dailyReport(entered)).toBe('巡检4次，其中异常1次')
+  expect(await dailyReport({ since: '2024-02-02', until: '2024-02-03' })).toBe('没有人巡检')
 })
 
 test('supervisors are notified at once of problems and, if the team wants that, of good results', async () => {
@@ -164,8 +166,23 @@ test('supervisors are notified at once of problems and, if the team wants that, 
   await inspect(zhao, pointId)
   await expect.poll(told).toEqual(['林小满：赵立春巡检电梯：正常', '林小满：赵立春巡检电梯：异常'])
 
+  const items = [
+    { name: '通道无堆物', value: 'N', detail: '堆了十几箱布草' },
+    { name: '轿厢干净', value: 'Y', detail: '刚拖过' },
+    { name: '照明正常', value: 'N', detail: '' },
+  ]
+  const problems: [found: object, text: string][] = [
+    [{ billResultList: items.slice(0, 2) }, '通道无堆物（堆了十几箱布草）'],
+    [{ billResultList: items, remark: '已叫电工' }, '通道无堆物（堆了十几箱布草）；照明正常；已叫电工'],
+    [{ remark: '响'.repeat(201) }, `${'响'.repeat(200)}…`],
+  ]
+  for (const [found, text] of problems) {
+    await inspect(zhao, pointId, { checkResult: 'N', ...found })
+    await expect.poll(() => told()[0]).toBe(`林小满：赵立春巡检电梯：异常，${text}`)
+  }
+
   const count = async () => (await lin('/check/check/getCount', { teamId, userId: zhao.userId })).obj
-  expect(await count()).toBe(3)
+  expect(await count()).toBe(6)
   await testServer.db
     .update(checkRecord)
     .set({ checkDate: sql`current_date - interval '1 second'` })

@@ -7,7 +7,7 @@ import { anyMember, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { noticeTo } from '../../external/notices'
 import { replaceFiles, fileList, withFiles } from '../../domain/files'
-import { isDeletableBy, selectInspections } from '../../domain/check/inspections'
+import { isDeletableBy, problemsText, selectInspections } from '../../domain/check/inspections'
 import { otherSupervisorIds } from '../../domain/members'
 import { settingsOf } from '../../domain/teamRecord'
 import { checkPoint, checkRecord } from '../../tables/check'
@@ -96,7 +96,7 @@ export const create = command(
 
     const isWell = written.checkResult === 'Y'
     if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
-      const text = `${member.userName}巡检${point.pointName}：${isWell ? '正常' : '异常'}`
+      const text = `${member.userName}巡检${point.pointName}：${isWell ? '正常' : problemsText(written)}`
       const page = `/check/check/info?checkId=${created!.checkId}&teamId=${teamId}`
       afterwards(await noticeTo(db, await otherSupervisorIds(db, membership), { text, page }))
     }

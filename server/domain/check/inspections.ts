@@ -1,4 +1,5 @@
 import { and, asc, eq, getTableColumns, sql } from 'drizzle-orm'
+import type { ItemResult } from '../../../rules/check'
 import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { createGroupFinder } from '../../createGroupFinder'
@@ -94,6 +95,19 @@ export const selectInspections = (db: Database) =>
     .innerJoin(checkPoint, eq(checkPoint.pointId, checkRecord.pointId))
     .leftJoin(teamMember, and(eq(teamMember.teamId, checkRecord.teamId), eq(teamMember.userId, checkRecord.userId)))
     .$dynamic()
+
+const maxProblemsLength = 200
+
+/** Text for notices about a bad result: the faulty items with their remarks, then the inspection's own remark. */
+export function problemsText({ billResultList, remark }: { billResultList: readonly ItemResult[]; remark: string }) {
+  const faults = billResultList
+    .filter(({ value }) => value === 'N')
+    .map(({ name, detail }) => (detail ? `${name}（${detail}）` : name))
+  const problems = [...[...faults, remark].filter(Boolean).join('；')]
+  if (!problems.length) return '异常'
+  const isLong = problems.length > maxProblemsLength
+  return `异常，${problems.slice(0, maxProblemsLength).join('')}${isLong ? '…' : ''}`
+}
 
 /**
  * Report table of a month's inspections: a row for each member or point, a column for each day. Former members and
