@@ -40,10 +40,11 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
   ].filter(Boolean)
   if (steps.length) refuse(`请先${steps.join('，再')}`)
-  // Refuse to close an empty month that hasn't begun: otherwise a second tap would close the next month, too.
+  // Refuse to close an empty month before its end: otherwise a second tap would close the new month, too.
+  const nextPeriod = monthFrom(nowPeriod, 1)
   const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
-  if (isEmpty && firstDayOf(nowPeriod) > today()) refuse('当前期间还没有开始，不用结账')
-  await setOpenPeriod(db, teamId, monthFrom(nowPeriod, 1))
+  if (isEmpty && firstDayOf(nextPeriod) > today()) refuse('当前期间还没有凭证，要等期间结束后才能结账')
+  await setOpenPeriod(db, teamId, nextPeriod)
   return saved(null, '结帐成功')
 })
 

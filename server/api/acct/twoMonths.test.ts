@@ -89,6 +89,7 @@ const firstSheet = {
 }
 
 test('statements are right to the cent while two months are booked, closed, reopened and corrected', async () => {
+  await expect(ask('settle/settle')).rejects.toThrow('还没有凭证')
   const { entryId: shop } = await ask('assit/create', { entryType: '部门', entryName: '门店' })
   const opening = { 1002: 100000, 1405: 20000, 1601: 60000, 1602: -12000, 2202: -18000, 3001: -150000 }
   await ask('acinit/update', { list: linesOf(opening) })
@@ -117,7 +118,7 @@ test('statements are right to the cent while two months are booked, closed, reop
   await approveAll(first)
   await expect(ask('settle/settle')).rejects.toThrow('未结转损益3,775.77')
   await close(first)
-  await expect(ask('settle/settle')).rejects.toThrow('还没有开始')
+  await expect(ask('settle/settle')).rejects.toThrow('还没有凭证')
   // Carrying the profit forward changes neither the profit statement nor the balance sheet.
   expect(await profits(first)).toEqual(firstProfits)
   expect(await sheet(first)).toEqual(firstSheet)
