@@ -56,7 +56,7 @@ test('leave is applied for and approved, and its dates can be changed afterwards
   await approver.open(`/attend/home/main?teamId=${teamId}`)
   await approver.sees('1')
   await approver.tap('我的审批')
-  await approver.page.getByRole('tab', { name: /我的审批\s*1/ }).click()
+  await expect.poll(() => approver.page.getByRole('tab', { selected: true }).innerText()).toMatch(/我的审批\s*1/)
   await approver.tap('年假')
   await approver.sees('回老家')
   await approver.tap('同意')
