@@ -33,7 +33,7 @@ export const crmAct = pgTable(
   ],
 )
 
-/** A reminder that a member has set for themselves. */
+/** A reminder that a member has set for themselves, or has taken over from a former member. */
 export const reminder = pgTable(
   'reminder',
   {

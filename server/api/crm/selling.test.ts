@@ -189,6 +189,29 @@ describe('reminders that are due', () => {
     complaint.mockRestore()
   })
 
+  test('go to the customer’s salesperson once their owner has left, whether it is handed over before or after', async () => {
+    const addAbout = async (docType: string, docId: string, detail: string) =>
+      (await sun('/crm/remind/create', { teamId, docType, docId, detail, remindDate: later })).obj.remindId as string
+    const [before, after] = [await createCustomer(sun), await createCustomer(sun)]
+    const handOver = (cusIds: string) => zhao('/crm/cus/updateSales', { teamId, cusIds, salesId: zhou.userId })
+    const { opptId } = (await sun('/crm/oppt/create', { cusId: before, opptName: '茶歇' })).obj
+    await addAbout('oppt', opptId, '报价')
+    const sample = await addAbout('cus', after, '送样品')
+    const ofZhou = async () => {
+      await sendReminders(db)
+      const { list } = (await zhou('/crm/remind/getUnExpiredList', { teamId })).obj
+      return list.map((each: any) => each.detail)
+    }
+    await handOver(before)
+    expect(await ofZhou()).toEqual([])
+    await lin('/crm/user/setUnValue', { teamId, userId: sun.userId })
+    await timePasses(sample)
+    expect(await ofZhou()).toEqual(['报价'])
+    await handOver(after)
+    expect(await sendDue()).toEqual(['周白露: 提醒：送样品'])
+    await lin('/crm/user/setValue', { teamId, userId: sun.userId })
+  })
+
   test('come as one notice for each person when they were missed on earlier days', async () => {
     const days = [-9, -8, -7, -6, -5, -2].map((count) => addDays(today(), count))
     for (const day of days) await timePasses(await create(`${day}的${'长'.repeat(3000)}`), `${day} 15:00:00`)

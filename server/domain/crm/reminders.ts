@@ -1,11 +1,12 @@
-import { and, asc, desc, eq, inArray, isNotNull, notExists, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, desc, eq, exists, inArray, isNotNull, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { alias } from 'drizzle-orm/pg-core'
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
-import { reminder } from '../../tables/crmDeals'
+import { crmOppt, reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
 import { logFailure } from '../../log'
 import { isInTeam } from '../members'
@@ -79,11 +80,17 @@ const isMissed = sql`${reminder.remindDate} < current_date`
  * still unsent, for example because the server was off, each person gets them as one notice.
  */
 export async function sendReminders(db: Database) {
+  await passOnReminders(db)
   await dropReminders(db)
+  const membership = db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .innerJoin(teams, eq(teams.teamId, teamMember.teamId))
+    .where(and(isInTeam(reminder.teamId), eq(teamMember.userId, reminder.userId), eq(teams.ifValue, 'Y')))
   const notices = await db
     .select({ teamId: reminder.teamId, userId: reminder.userId, remindId: ofToday })
     .from(reminder)
-    .where(isDue)
+    .where(and(isDue, exists(membership)))
     .groupBy(reminder.teamId, reminder.userId, ofToday)
     .having(mayRetry(sql`max(${reminder.lastTriedAt})`))
     .orderBy(sql`min(${reminder.remindDate})`)
@@ -100,21 +107,41 @@ const ofToday = sql<string | null>`case when ${isMissed} then null else ${remind
 const mayRetry = (lastTriedAt: SQLWrapper) =>
   sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
+const formerMember = alias(teamMember, 'former_member')
+
 /**
- * Makes sure that a due reminder is no longer sent if the person has ticked it off or left the team, or if sending it
- * has failed for a whole day.
+ * Gives former members' open reminders to the current salesperson of the customer or lead. Until a current member is
+ * its salesperson, the reminders stay where they are.
  */
+async function passOnReminders(db: Database) {
+  const customerOfOpportunity = db
+    .select({ cusId: crmOppt.cusId })
+    .from(crmOppt)
+    .where(eq(crmOppt.opptId, reminder.docId))
+  const cusId = sql`case ${reminder.docType} when 'oppt' then ${customerOfOpportunity} else ${reminder.docId} end`
+  await db
+    .update(reminder)
+    .set({ userId: sql`${crmRecord.salesId}` })
+    .from(crmRecord)
+    .innerJoin(teamMember, and(isInTeam(crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
+    .innerJoin(formerMember, and(eq(formerMember.teamId, crmRecord.teamId), eq(formerMember.ifValue, 'N')))
+    .where(
+      and(
+        eq(reminder.ifFinish, 'N'),
+        eq(reminder.teamId, formerMember.teamId),
+        eq(reminder.userId, formerMember.userId),
+        eq(crmRecord.cusId, cusId),
+      ),
+    )
+}
+
+/** Makes sure that a due reminder is no longer sent if it was ticked off, or if sending it has failed for a whole day. */
 async function dropReminders(db: Database) {
-  const membership = db
-    .select({ userId: teamMember.userId })
-    .from(teamMember)
-    .innerJoin(teams, eq(teams.teamId, teamMember.teamId))
-    .where(and(isInTeam(reminder.teamId), eq(teamMember.userId, reminder.userId), eq(teams.ifValue, 'Y')))
   const wasTriedEnough = sql`${reminder.lastTriedAt} >= ${reminder.firstTriedAt} + interval '1 day'`
   await db
     .update(reminder)
     .set({ ifNoticed: 'Y' })
-    .where(and(isDue, or(eq(reminder.ifFinish, 'Y'), wasTriedEnough, notExists(membership))))
+    .where(and(isDue, or(eq(reminder.ifFinish, 'Y'), wasTriedEnough)))
 }
 
 interface ReminderNotice {
