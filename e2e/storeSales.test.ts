@@ -64,8 +64,13 @@ test('a member pays by card and in cash, but by card no more than its balance', 
   await tap('确认')
   await tap('储值卡')
   await fillPopup('扣储值卡', '100')
-  await tap('现金支付')
-  await fillPopup('收款金额', '17')
+  await tap('保存')
+  await sees('陈小美欠款10.00元，确定没有收款吗？')
+  await tap('去收款')
+  const wholeInCash = { message: 'the 7 already received count as unpaid, or as all that is paid' }
+  await expect.poll(() => page.getByLabel('收款金额', { exact: true }).inputValue(), wholeInCash).toBe('17.00')
+  await tap('确定')
+  await sees('欠款:0.00元')
   await tap('保存')
   await sees('保存成功')
   // After saving, the form is empty and ready for another sale of the same kind.
@@ -157,10 +162,12 @@ test('after a lost reply, the person chooses whether to correct the saved sale o
     await page.route('**/vip/sale/create', loseReply, { times: 1 })
     const isLost = page.waitForEvent('requestfailed')
     await tap('保存')
+    await tap('记为欠款')
     await isLost
     await tap('现金支付')
     await fillPopup('收款金额', '5')
     await tap('保存')
+    await tap('记为欠款')
   }
 
   await sellUnheard()
