@@ -60,7 +60,7 @@ const steps: Record<string, (applyId: string) => [path: string, body?: object]> 
   删除: () => ['apply/delete'],
   同意: () => ['applyApprove/allow'],
   拒绝: () => ['applyApprove/reject'],
-  退回: () => ['applyApprove/back', { remark: '缺发票' }],
+  退回: () => ['applyApprove/back', { remark: '缺发票\n请补上' }],
   转交: () => ['applyApprove/forward', { forwardUserId: wu.userId }],
   修改: () => ['applyApprove/update', contentFor('zhao wu')],
 }
@@ -112,7 +112,7 @@ test.each([
   [
     'zhao',
     'zhao退回 sun存稿 sun提交',
-    [`赵立春 ${question}`, '孙芒种 您的申请已退回：付款 买面粉', `赵立春 ${question}`],
+    [`赵立春 ${question}`, '孙芒种 您的申请已退回：付款 买面粉，理由：缺发票 请补上', `赵立春 ${question}`],
   ],
   ['zhao zhou', 'zhao修改 zhao同意', [`赵立春 ${question}`, `吴霜降 ${question}`]],
   ['zhao zhou', 'zhao同意 zhou修改', [`赵立春 ${question}`, `周白露 ${question}`, `吴霜降 ${question}`]],

@@ -1,9 +1,11 @@
-import { eq } from 'drizzle-orm'
+import { and, eq, inArray } from 'drizzle-orm'
+import { decisions } from '../../../rules/flow'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { otherMemberIdsAmong } from '../members'
-import { flowSubquery } from './reading'
+import { flowStep } from '../../tables/flow'
+import { flowSubquery, isInCurrentRound } from './reading'
 
 /**
  * Prepares a notice about an application that was just handed in or decided on: to the next approver if there is one,
@@ -24,6 +26,20 @@ export async function noticeOfFlow(
   const [userId, text] =
     applyStatus === '审批中'
       ? [approverId, `${applicantName}的申请等待您审批：${request}`]
-      : [applicantId, `您的申请${applyStatus}：${request}`]
+      : [applicantId, `您的申请${applyStatus}：${request}${await reasonOfRefusal(db, docId)}`]
   return noticeTo(db, await otherMemberIdsAmong(db, membership, [userId]), { text, page })
+}
+
+const longestReason = 100
+
+/** The approver's reason for rejecting or returning the application, on one line, or "" if there is none. */
+async function reasonOfRefusal(db: Database, docId: string) {
+  const isRefusal = inArray(flowStep.result, [decisions.reject, decisions.back])
+  const [step] = await db
+    .select({ remark: flowStep.remark })
+    .from(flowStep)
+    .where(and(isInCurrentRound(docId), isRefusal))
+  const reason = [...(step?.remark ?? '').trim().replace(/\s+/g, ' ')]
+  if (!reason.length) return ''
+  return `，理由：${reason.slice(0, longestReason).join('')}${reason.length > longestReason ? '…' : ''}`
 }
