@@ -193,7 +193,7 @@ test('a row without its required fields keeps an application from being handed i
   await applicant.open(`/appr/home/main?teamId=${teamId}`)
   await applicant.tap('采购')
   await applicant.page.getByLabel('预计金额').fill('900')
-  await applicant.type('采购事由', '旧的坏了')
+  await applicant.type('采购事由（必填）', '旧的坏了')
   const submit = async () => {
     await applicant.tap('提交申请')
     await applicant.tap('提交')
