@@ -192,12 +192,15 @@ test('after a lost reply, the person can open the saved draft and submit it', as
 test('a row without its required fields keeps an application from being handed in, unless it is deleted', async () => {
   await applicant.open(`/appr/home/main?teamId=${teamId}`)
   await applicant.tap('采购')
-  await applicant.page.getByLabel('预计金额').fill('900')
-  await applicant.type('采购事由（必填）', '旧的坏了')
   const submit = async () => {
     await applicant.tap('提交申请')
     await applicant.tap('提交')
   }
+  await submit()
+  await applicant.sees('请填写“预计金额”')
+  await applicant.sees('请填写“采购事由”')
+  await applicant.page.getByLabel('预计金额').fill('900')
+  await applicant.type('采购事由（必填）', '旧的坏了')
   await submit()
   await applicant.sees('明细表第1行：请填写“物品”')
   await applicant.tap('确认')

@@ -50,6 +50,12 @@ export function refuse(message: string, field?: string): never {
   throw new Refusal('error', message, { field })
 }
 
+/** Refuses a form with a message for each wrong field. Does nothing if there are no `mistakes`. */
+export function refuseMistakes(mistakes: Record<string, string>) {
+  const [first] = Object.entries(mistakes)
+  if (first) throw new Refusal('error', first[1], { field: first[0], mistakes })
+}
+
 /** Like `refuse`, for a record that has been deleted: the page that shows it closes. */
 export function refuseGone(message = '记录不存在或已被删除'): never {
   throw new Refusal('error', message, { isGone: true })

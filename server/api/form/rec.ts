@@ -6,7 +6,7 @@ import { parsePhone } from '../../../rules/phones'
 import { fieldKind } from '../../../rules/definedFields'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { refuse, refuseAccess } from '../../calls/refusal'
+import { refuse, refuseAccess, refuseMistakes } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { randomSharedRecordId } from '../../randomIds'
 import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
@@ -187,6 +187,7 @@ async function valuesFrom(
 ) {
   const values = { ...(before?.fieldValues ?? initialValues(fieldList)) }
   const files: string[] = []
+  const mistakes: Record<string, string> = {}
   for (const field of fieldList) {
     const { fieldId } = field
     const kind = fieldKind(field)
@@ -196,10 +197,11 @@ async function valuesFrom(
     const former = before?.fieldValues[fieldId]
     const value = sent?.value ?? former ?? ''
     const problem = problemWith(field, value, { before: former })
-    if (problem) refuse(problem, fieldId)
+    if (problem) mistakes[fieldId] = problem
     if (kind === 'file' && value && value !== former) files.push(value)
     values[fieldId] = kind === 'phone' ? parsePhone(value) : (kind === 'number' && parseDecimal(value, 10)) || value
   }
+  refuseMistakes(mistakes)
   refuseLongRecord(values)
   await requireFiles(db, teamId, files)
   return withFormulas(fieldList, values)

@@ -7,7 +7,7 @@ import { hasOptions, withCurrentOptionNames } from '../../../rules/definedFields
 import { applyStatuses, type ApplyStatus } from '../../../rules/flow'
 import * as fields from '../../calls/fields'
 import type { Member, Team } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuse, refuseMistakes } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { contains, orEmpty } from '../../database/sqlText'
 import { apprApply, apprForm } from '../../tables/appr'
@@ -95,10 +95,10 @@ export async function saveApplicantContent(
   const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
   const isDraft = sent.ifDraft === 'Y'
   const renewed = { ...application, optionVersionId: form.versionId }
-  if (!isDraft) {
-    await requireRuledValues(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
-  }
-  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isFormVersionKnown })
+  const ruledMistakes = isDraft
+    ? {}
+    : await findRuledMistakes(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
+  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isFormVersionKnown, ruledMistakes })
   return content
 }
 
@@ -112,17 +112,18 @@ export const saveApproverCorrection = (db: Database, team: Team, application: Ap
 export async function updateOptionNames(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
-  await requireRuledValues(db, form, { ...application, ...renewed }, '请点“编辑”，填写后再提交')
-  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true })
+  const updated = { ...application, ...renewed }
+  const ruledMistakes = await findRuledMistakes(db, form, updated, '请点“编辑”，填写后再提交')
+  await checkContent(db, team, updated, { isOwn: true, ruledMistakes })
   await db.update(apprApply).set(renewed).where(eq(apprApply.applyId, application.applyId))
   return renewed
 }
 
 /**
- * Refuses an application without a valid value for a field by which the form chooses approvers: the wrong people would
- * decide. `way` tells the person how to fill in a field that was added to the form later.
+ * Returns a message for each field by which the form chooses approvers and which has no valid value: the wrong people
+ * would decide. Refuses the call if such a field was added to the form later; `way` tells the person how to fill it in.
  */
-async function requireRuledValues(
+async function findRuledMistakes(
   db: Database,
   form: ApprovalForm,
   application: FormVersionIds & ApplicationValues,
@@ -132,14 +133,22 @@ async function requireRuledValues(
   if (missing) refuse(`该流程增加了“${missing.fieldName}”，${way}`, missing.fieldId)
   const { mainList } = await fieldsOfVersion(db, form.versionId)
   const values = { ...startValues(mainList, today()), ...application.main }
-  for (const field of mainList.filter(isRuled(form))) {
+  return mistakesIn(mainList.filter(isRuled(form)), (field) => {
     // Requires an option even if the field is optional. New applications always have one, because it is selected from
     // the start. Only applications that were begun before the field was added can lack it.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
-    const problem = problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
-    if (problem) refuse(problem, field.fieldId)
-  }
+    return problemWith({ ...field, ifRequire }, values[field.fieldId] ?? '')
+  })
 }
+
+/** Messages by field id, without the fields for which `problemOf` returns none. */
+const mistakesIn = (list: readonly ApprovalField[], problemOf: (field: ApprovalField) => string | false | undefined) =>
+  Object.fromEntries(
+    list.flatMap((field) => {
+      const problem = problemOf(field)
+      return problem ? [[field.fieldId, problem]] : []
+    }),
+  )
 
 /**
  * Returns a field by which the form chooses approvers, but which was added to the form after this application was
@@ -324,6 +333,8 @@ interface Checks {
    * longer has are refused: nobody would ever see them.
    */
   isFormVersionKnown?: boolean
+  /** Return value of `findRuledMistakes`, for one refusal with all mistakes. */
+  ruledMistakes?: Record<string, string>
 }
 
 /**
@@ -334,25 +345,25 @@ async function checkContent(
   db: Database,
   team: Team,
   { subject, main, items, ...versions }: FormVersionIds & Content,
-  { isDraft, isOwn, isFormVersionKnown = true }: Checks,
+  { isDraft, isOwn, isFormVersionKnown = true, ruledMistakes }: Checks,
 ) {
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
-  if (!subject && !isDraft) refuse('请输入主题', 'subject')
-  const parts = [
-    { list: mainList, values: main, prefix: '' },
-    ...items.map((values, row) => ({ list: itemList, values, prefix: `明细表第${row + 1}行：` })),
-  ]
-  for (const { list, values, prefix } of parts) {
-    const isKnown = (fieldId: string) => list.some((field) => field.fieldId === fieldId)
-    if (!isFormVersionKnown && !Object.keys(values).every(isKnown)) {
-      refuse('该流程的内容项刚刚修改过，请重新打开后填写')
-    }
-    for (const field of list) {
+  const parts = [{ list: mainList, values: main }, ...items.map((values) => ({ list: itemList, values }))]
+  const hasOnlyKnown = ({ list, values }: (typeof parts)[number]) =>
+    Object.keys(values).every((fieldId) => list.some((field) => field.fieldId === fieldId))
+  if (!isFormVersionKnown && !parts.every(hasOnlyKnown)) refuse('该流程的内容项刚刚修改过，请重新打开后填写')
+
+  const [mainMistakes, ...rowMistakes] = parts.map(({ list, values }) =>
+    mistakesIn(list, (field) => {
       const value = values[field.fieldId] ?? ''
       const mayStay = hasOptions(field) && (isDraft || !isOwn)
-      const problem = problemWith(field, value, { isDraft, before: mayStay ? value : '' })
-      if (problem) refuse(prefix + problem, prefix ? undefined : field.fieldId)
-    }
+      return problemWith(field, value, { isDraft, before: mayStay ? value : '' })
+    }),
+  )
+  refuseMistakes({ ...(!subject && !isDraft && { subject: '请输入主题' }), ...mainMistakes, ...ruledMistakes })
+  for (const [row, mistakes] of rowMistakes.entries()) {
+    const [problem] = Object.values(mistakes)
+    if (problem) refuse(`明细表第${row + 1}行：${problem}`)
   }
   const files = parts.flatMap(({ list, values }) =>
     list.filter(({ fieldType }) => fieldType === '文件框').map(({ fieldId }) => values[fieldId] ?? ''),

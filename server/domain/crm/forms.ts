@@ -5,7 +5,7 @@ import { bracketVariants } from '../../../rules/names'
 import { Answer, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuse, refuseMistakes } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
@@ -134,9 +134,10 @@ export async function requireListedValues(
 
 /** Checks a form's values, and returns them as the table stores them. */
 async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, before?: CrmRecord) {
+  const mistakes: Record<string, string> = {}
   for (const { fieldId, fieldName, ifRequire } of builtInFieldsWithSettings(team, kind)) {
     const name = sentAs[fieldId] ?? (fieldId as keyof Form)
-    if (ifRequire === 'Y' && form[name] === '') refuse(`请填写${fieldName}`, name)
+    if (ifRequire === 'Y' && form[name] === '') mistakes[name] = `请填写${fieldName}`
   }
   const definitions = await customFields(db, team.teamId, kind)
   const customValues = { ...before?.customValues }
@@ -144,9 +145,10 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
     const definition = definitions.find((field) => field.fieldId === fieldId)
     if (!definition) continue
     const problem = problemWith(definition, value, { before: before?.customValues[fieldId] })
-    if (problem) refuse(problem, fieldId)
+    if (problem) mistakes[fieldId] = problem
     customValues[fieldId] = value
   }
+  refuseMistakes(mistakes)
   refuseLongRecord(customValues)
   const {
     birthDate,
