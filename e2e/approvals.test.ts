@@ -198,8 +198,9 @@ test('a row without its required fields keeps an application from being handed i
   }
   await submit()
   await applicant.sees('请填写“预计金额”')
-  await applicant.sees('请填写“采购事由”')
   await applicant.page.getByLabel('预计金额').fill('900')
+  await applicant.page.getByText('请填写“预计金额”').waitFor({ state: 'hidden' })
+  await applicant.sees('请填写“采购事由”')
   await applicant.type('采购事由（必填）', '旧的坏了')
   await submit()
   await applicant.sees('明细表第1行：请填写“物品”')

@@ -219,12 +219,23 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   watch(
     () => ({ ...record }),
     (now, before) => {
+      const [parts, formerParts] = [partsOf(now), partsOf(before)]
       for (const name of Object.keys(errors) as Name[]) {
-        if (now[name] === before[name] && name in now) continue
+        const isUnchanged = name in now ? now[name] === before[name] : parts && parts[name] === formerParts?.[name]
+        if (isUnchanged) continue
         delete errors[name]
         form.hasNewErrors = false
       }
     },
   )
   return form
+}
+
+/**
+ * Values of inputs that share one field of the record, such as `own: { 100123: '…' }`, by the server's names for them.
+ * Returns undefined if the record has no such field.
+ */
+function partsOf(record: object): Record<string, unknown> | undefined {
+  const shared = Object.values(record).filter((value) => value?.constructor === Object)
+  return shared.length ? Object.assign({}, ...shared) : undefined
 }
