@@ -21,6 +21,12 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.tap('保存')
   await manager.tap('合同')
 
+  const quotation = { name: '报价v1.2 终稿', mimeType: '', buffer: Buffer.from('总价：8000元') }
+  page.once('filechooser', (chooser) => chooser.setFiles(quotation))
+  await manager.tap('上传文件')
+  await manager.tap('聊天文件')
+  await row(quotation.name).waitFor()
+
   // The first of two files fails to upload twice, then the folder's page closes.
   const loseNextSave = () => page.route('**/filing/file/create', (call) => call.abort(), { times: 1 })
   await loseNextSave()
@@ -30,7 +36,7 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.tap('上传文件')
   await manager.tap('拍照或相册')
   await manager.sees('上传失败')
-  await top(manager).getByRole('button', { name: '更多' }).waitFor()
+  await row('cash-').waitFor()
   await loseNextSave()
   await manager.tap('重试')
   await manager.sees('上传失败')

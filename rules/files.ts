@@ -37,6 +37,9 @@ function kindByEnding(text: string) {
   return (Object.keys(endings) as (keyof typeof endings)[]).find((kind) => endings[kind].includes(ending))
 }
 
+/** Removes a file's extension. Keeps other parts after a dot: "报价v1.2 终稿" has no extension. */
+export const withoutExtension = (fileName: string) => fileName.replace(/\.[0-9a-z]{1,10}$/i, '')
+
 /** Name for a downloaded file: the name that people gave it, plus the stored file's extension if it lacks that. */
 export function nameWithExtension(fileName: string, fileId: string) {
   const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''

@@ -6,7 +6,7 @@ import { useUploadAllowance } from '../domain/files'
 import { fileAddress, maxFileSize, signUpload } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseAccess } from '../calls/refusal'
-import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage } from '../../rules/files'
+import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage, withoutExtension } from '../../rules/files'
 import { storedFile } from '../tables/files'
 
 const fileSize = v.pipe(
@@ -25,7 +25,7 @@ export const getSignature = command(
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // People outside the team may upload, too, if its product is "form": public forms can ask for pictures.
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
-    const fileType = (/\.[0-9a-z]{1,10}$/i.exec(fileName)?.[0] ?? '').toLowerCase()
+    const fileType = fileName.slice(withoutExtension(fileName).length).toLowerCase()
     if (fileKind(fileType) === 'picture' && isFileTooLarge(fileSize)) refuse(fileSizeMessage, 'fileSize')
     await useUploadAllowance(db, call, fileSize)
     const fileId = randomSecretId() + fileType
