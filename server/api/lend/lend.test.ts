@@ -154,7 +154,7 @@ test('changing a refused request submits it again, and borrowers can’t change 
   const told = sentMessages.filter(({ text }) => text.endsWith(`\n/lend/lend/info?lendId=${lendId}&teamId=${teamId}`))
   expect(told.reverse().map(({ to, text }) => [to.split('、').sort().join(), text.split('\n')[0]])).toEqual([
     ['林小满,赵立春', '孙芒种的借用申请等待您审批：电钻2件'],
-    ['孙芒种', '您的借用申请已拒绝：电钻2件'],
+    ['孙芒种', '您的借用申请已拒绝：电钻2件，理由：太多'],
     ['林小满,赵立春', '孙芒种的借用申请等待您审批：电钻1件'],
     ['孙芒种', '您的借用申请已通过：电钻1件'],
   ])

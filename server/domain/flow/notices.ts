@@ -4,6 +4,7 @@ import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { otherMemberIdsAmong } from '../members'
+import { reasonText } from '../noticeTexts'
 import { flowStep } from '../../tables/flow'
 import { flowSubquery, isInCurrentRound } from './reading'
 
@@ -30,16 +31,12 @@ export async function noticeOfFlow(
   return noticeTo(db, await otherMemberIdsAmong(db, membership, [userId]), { text, page })
 }
 
-const longestReason = 100
-
-/** The approver's reason for rejecting or returning the application, on one line, or "" if there is none. */
+/** The approver's reason for rejecting or returning the application, for the end of its notice. */
 async function reasonOfRefusal(db: Database, docId: string) {
   const isRefusal = inArray(flowStep.result, [decisions.reject, decisions.back])
   const [step] = await db
     .select({ remark: flowStep.remark })
     .from(flowStep)
     .where(and(isInCurrentRound(docId), isRefusal))
-  const reason = [...(step?.remark ?? '').trim().replace(/\s+/g, ' ')]
-  if (!reason.length) return ''
-  return `，理由：${reason.slice(0, longestReason).join('')}${reason.length > longestReason ? '…' : ''}`
+  return reasonText(step?.remark ?? '')
 }

@@ -5,12 +5,13 @@ import type { Database } from '../../database'
 import { noticeTo } from '../../external/notices'
 import { lend } from '../../tables/lend'
 import { otherMemberIdsAmong, otherSupervisorIds } from '../members'
+import { reasonText } from '../noticeTexts'
 import { linesOf, selectRequests } from './requests'
 
 /** Prepares a notice to the supervisors about a new request, or to its applicant about the decision. */
 export async function noticeOfRequest(db: Database, membership: Membership, lendId: string) {
   const [found] = await selectRequests(db, eq(lend.lendId, lendId))
-  const { teamId, lendUserId, lendUserName, lendStatus, ifNeedReturn } = found!
+  const { teamId, lendUserId, lendUserName, lendStatus, ifNeedReturn, approveRemark } = found!
   const kind = ifNeedReturn === 'Y' ? '借用' : '领用'
   const goods = namesOf(await linesOf(db, lendId))
   const page = `/lend/lend/info?lendId=${lendId}&teamId=${teamId}`
@@ -18,7 +19,10 @@ export async function noticeOfRequest(db: Database, membership: Membership, lend
     const text = `${lendUserName}的${kind}申请等待您审批：${goods}`
     return noticeTo(db, await otherSupervisorIds(db, membership), { text, page })
   }
-  const text = `您的${kind}申请${lendStatus === '已拒绝' ? '已拒绝' : '已通过'}：${goods}`
+  const text =
+    lendStatus === '已拒绝'
+      ? `您的${kind}申请已拒绝：${goods}${reasonText(approveRemark)}`
+      : `您的${kind}申请已通过：${goods}`
   return noticeTo(db, await otherMemberIdsAmong(db, membership, [lendUserId]), { text, page })
 }
 
