@@ -5,6 +5,7 @@ import type { Database } from '../../database'
 import { createGroupFinder } from '../../createGroupFinder'
 import { isAmong, orEmpty } from '../../database/sqlText'
 import { isInTeam } from '../members'
+import { excerpt } from '../noticeTexts'
 import { checkGroup, checkPoint, checkRecord } from '../../tables/check'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
@@ -96,17 +97,13 @@ export const selectInspections = (db: Database) =>
     .leftJoin(teamMember, and(eq(teamMember.teamId, checkRecord.teamId), eq(teamMember.userId, checkRecord.userId)))
     .$dynamic()
 
-const maxProblemsLength = 200
-
 /** Text for notices about a bad result: the faulty items with their remarks, then the inspection's own remark. */
 export function problemsText({ billResultList, remark }: { billResultList: readonly ItemResult[]; remark: string }) {
   const faults = billResultList
     .filter(({ value }) => value === 'N')
     .map(({ name, detail }) => (detail ? `${name}（${detail}）` : name))
-  const problems = [...[...faults, remark].filter(Boolean).join('；')]
-  if (!problems.length) return '异常'
-  const isLong = problems.length > maxProblemsLength
-  return `异常，${problems.slice(0, maxProblemsLength).join('')}${isLong ? '…' : ''}`
+  const problems = excerpt([...faults, remark].filter(Boolean).join('；'), 200)
+  return problems ? `异常，${problems}` : '异常'
 }
 
 /**

@@ -10,6 +10,7 @@ import { crmOppt, reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
 import { logFailure } from '../../log'
 import { isInTeam } from '../members'
+import { excerpt } from '../noticeTexts'
 
 /** Groups reminders by the day on which they are due, each group with its own order. */
 const whens = {
@@ -187,11 +188,10 @@ const textOf = (told: Reminder) => `${formatDate(told.remindDate, 'HH:mm')}提�
 /** Names only the latest missed reminders, each in a few words: the page behind the notice lists all. */
 function textOfMissed(missed: Reminder[]) {
   const latest = missed.sort((one, other) => (one.remindDate < other.remindDate ? 1 : -1)).slice(0, 5)
-  const lines = latest.map((each) => {
-    const content = [...contentOf(each)]
-    const words = content.length > 20 ? `${content.slice(0, 20).join('')}…` : content.join('')
-    return `${dateWithWeekday(each.remindDate)} ${formatDate(each.remindDate, 'HH:mm')} ${words}`
-  })
+  const lines = latest.map(
+    (each) =>
+      `${dateWithWeekday(each.remindDate)} ${formatDate(each.remindDate, 'HH:mm')} ${excerpt(contentOf(each), 20)}`,
+  )
   return `您错过了${missed.length}条提醒：${lines.join('；')}${missed.length > latest.length ? '；…' : ''}`
 }
 
