@@ -50,10 +50,13 @@ export function refuse(message: string, field?: string): never {
   throw new Refusal('error', message, { field })
 }
 
-/** Refuses a form with a message for each wrong field. Does nothing if there are no `mistakes`. */
+/**
+ * Refuses a form with a message for each wrong field. Does nothing if there are no `mistakes`. The refusal's own message
+ * joins them all, for pages without these fields, such as a draft's details.
+ */
 export function refuseMistakes(mistakes: Record<string, string>) {
-  const [first] = Object.entries(mistakes)
-  if (first) throw new Refusal('error', first[1], { field: first[0], mistakes })
+  const [field] = Object.keys(mistakes)
+  if (field) throw new Refusal('error', Object.values(mistakes).join('\n'), { field, mistakes })
 }
 
 /** Like `refuse`, for a record that has been deleted: the page that shows it closes. */
