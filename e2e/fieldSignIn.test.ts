@@ -40,6 +40,8 @@ test('a visit is recorded with the chosen address, once the app may read the pos
   await phone.standAt({ latitude: 30.35, longitude: 120.15 })
   await phone.page.goBack()
   await phone.sees('示例便利店1(示例路1号)')
+  // The page ignores a second tap within a second after saving.
+  await phone.page.waitForTimeout(1000)
   await phone.page.getByRole('button', { name: '签到', exact: true }).click()
   await expect.poll(async () => Number((await newest()).gpsWD)).toBeCloseTo(30.3477, 3)
 

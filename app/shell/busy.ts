@@ -12,24 +12,33 @@ const isNotice = { role: 'status' }
 const underWay: ToastOptions[] = []
 const isBlocking = () => underWay.at(-1)?.forbidClick
 
+/** Undefined once a message has taken the toast's place. */
+let shown: ToastOptions | undefined
+function show(work: ToastOptions) {
+  shown = work
+  showLoadingToast(work)
+}
+
 // If the person goes back while something is being saved, the next page must react to taps.
 watch(currentPage, () => {
   if (!isBlocking()) return
   for (const options of underWay) options.forbidClick = false
-  showLoadingToast(underWay.at(-1)!)
+  show(underWay.at(-1)!)
 })
 
 /** Shows a toast that blocks taps while `work` runs. */
 export async function behindToast<T>(options: ToastOptions, work: () => Promise<T>) {
   const own = { ...isNotice, forbidClick: true, duration: 0, ...options }
   underWay.push(own)
-  showLoadingToast(own)
+  show(own)
   try {
     return await work()
   } finally {
     underWay.splice(underWay.indexOf(own), 1)
-    if (underWay.length) showLoadingToast(underWay.at(-1)!)
-    else closeToast()
+    if (shown === own) {
+      if (underWay.length) show(underWay.at(-1)!)
+      else closeToast()
+    }
     toast(waitingMessage)
   }
 }
@@ -71,5 +80,7 @@ let waitingMessage = ''
 
 export function toast(message: string) {
   waitingMessage = isBlocking() ? message : ''
-  if (message && !isBlocking()) showToast({ ...isNotice, message })
+  if (!message || isBlocking()) return
+  shown = undefined
+  showToast({ ...isNotice, message })
 }
