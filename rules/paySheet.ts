@@ -13,7 +13,7 @@ export interface PaySheet {
   rows: string[][]
   /** The cells from which `rows` was made. */
   sources: Row[]
-  /** Those of `rows` that the spreadsheet hides, for example by a filter. */
+  /** Rows that are hidden in the spreadsheet, for example by a filter. */
   hidden: ReadonlySet<readonly string[]>
 }
 

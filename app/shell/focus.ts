@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { getOpenOverlays } from './overlays'
+import { getOpenOverlays, onOverlayMove } from './overlays'
 import { currentPage } from './stack'
 
 /** The element that people tapped last, by page or sheet. */
@@ -19,15 +19,13 @@ export function moveFocus() {
   const heedClick = ({ target, isTrusted }: MouseEvent) => isTrusted && rememberTapped(target as Element)
   document.addEventListener('click', heedClick, true)
 
-  for (const start of ['transitionrun', 'animationstart'])
-    document.addEventListener(start, ({ target }) => {
-      const sheet = target as HTMLElement
-      const focused = document.activeElement!
-      if (!sheet.matches('.van-popup:not(.van-toast)')) return
-      const hasFocus = sheet.contains(focused)
-      if (sheet.className.includes('-enter-') && !hasFocus) sheet.focus({ preventScroll: true })
-      else if (sheet.className.includes('-leave-') && (hasFocus || focused.matches('body, .van-overlay'))) returnFocus()
-    })
+  onOverlayMove((sheet) => {
+    if (!sheet.matches('.van-popup')) return
+    const focused = document.activeElement!
+    const hasFocus = sheet.contains(focused)
+    if (sheet.className.includes('-enter-') && !hasFocus) sheet.focus({ preventScroll: true })
+    else if (sheet.className.includes('-leave-') && (hasFocus || focused.matches('body, .van-overlay'))) returnFocus()
+  })
 
   // A page that has just opened takes the focus itself as soon as its script has loaded; see PageFrame.vue.
   watch(currentPage, () => tapped.has(pageOnTop()) && returnFocus(), { flush: 'post' })

@@ -11,9 +11,17 @@ export function closeOverlay() {
   return !!overlay
 }
 
+const overlayParts = '.van-popup:not(.van-toast), .van-overlay'
+
+/** Runs `handler` when a sheet, a dialog or the shade behind it begins to open or close. */
+export function onOverlayMove(handler: (part: HTMLElement) => unknown) {
+  const heed = ({ target }: Event) => (target as HTMLElement).matches(overlayParts) && handler(target as HTMLElement)
+  for (const start of ['transitionrun', 'animationstart']) document.addEventListener(start, heed)
+}
+
 /** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing, the topmost last. Toasts don't count. */
 export const getOpenOverlays = () =>
-  [...document.querySelectorAll<HTMLElement>('.van-popup:not(.van-toast), .van-overlay')]
+  [...document.querySelectorAll<HTMLElement>(overlayParts)]
     .filter((layer) => isShown(layer) && !layer.className.includes('-leave-'))
     .sort((one, other) => +one.style.zIndex - +other.style.zIndex)
 

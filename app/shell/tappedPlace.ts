@@ -1,3 +1,5 @@
+import { onOverlayMove } from './overlays'
+
 /**
  * After each tap, an invisible cover waits at its place. When something new appears on the screen, the cover catches taps
  * there for a moment: they were meant for what was there before.
@@ -20,8 +22,4 @@ function follow({ isTrusted, detail, clientX, clientY }: MouseEvent) {
   show(50)
 }
 addEventListener('click', follow, { capture: true })
-
-// Vant animates sheets, dialogs and what lies behind them.
-const heedSheet = ({ target }: Event) =>
-  (target as Element).matches('.van-popup:not(.van-toast), .van-overlay') && coverTappedPlace()
-for (const start of ['transitionrun', 'animationstart']) document.addEventListener(start, heedSheet)
+onOverlayMove(coverTappedPlace)
