@@ -58,10 +58,13 @@ test('numbers of documents and form records that are older than the record of la
   expect(await given()).toEqual(before)
 })
 
-test('files that existing rows name are counted when their table gets its trigger, and stay available', async () => {
-  const rows = await rowsOf(db, sql`update stored_file set times_named = 0 returning *`)
+test.each([
+  ['a table lacks its trigger', sql`drop trigger count_file_names on ${cashRecord}`],
+  ['they were counted in their own team only', sql.raw(statementWith('0013_file_uses_in_all_teams', 'CASCADE'))],
+])('files that rows of any team name are counted anew, and served again, if %s', async (_state, change) => {
+  const rows = await rowsOf(db, sql`update stored_file set team_id = 1, times_named = 0 returning *`)
   expect(rows.length).toBeGreaterThan(0)
-  await db.execute(sql`drop trigger count_file_names on ${cashRecord}`)
+  await db.execute(change)
   await migrate(db)
   expect(await recountTotals(db)).toEqual([])
   expect(await db.$count(storedFile, isNotNull(storedFile.droppedAt))).toBe(0)

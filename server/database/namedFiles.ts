@@ -12,9 +12,9 @@ const ignored: readonly PgTable[] = [storedFile, accessLog, cabinetFavorite, cab
 const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.includes(table))
 
 /**
- * Creates the triggers that count in `times_named` how often a file's id occurs in the team's rows. Once no row
- * contains it, the file is no longer served, unless somebody attaches it again (server/domain/files.ts). Returns true
- * if a table has just got its trigger: its existing rows must still be counted.
+ * Creates the triggers that count in `times_named` how often a file's id occurs in the rows of all teams: a text may be
+ * copied into another team. Once no row contains it, the file is no longer served, unless its own team attaches it again
+ * (server/domain/files.ts). Returns true if a table has just got its trigger: its existing rows must still be counted.
  */
 export async function createFileTriggers(db: Database) {
   for (const definition of functions) await db.execute(sql.raw(definition))
@@ -39,7 +39,7 @@ const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}(
 const functions = [
   // A connection keeps its query plans while tables grow. Without the `enable_…` settings, it could go on reading whole
   // tables, as it did when they were small.
-  `create or replace function change_times_named(team bigint, former text, content text) returns void language plpgsql
+  `create or replace function change_times_named(former text, content text) returns void language plpgsql
   set enable_seqscan = off set enable_hashjoin = off set enable_mergejoin = off as $$ begin
     update stored_file set times_named = times_named + change
     from (
@@ -47,13 +47,13 @@ const functions = [
       from (select (${namesIn('former')})[1], -1 union all select (${namesIn('content')})[1], 1) named (file, times)
       group by file having sum(times) <> 0
     ) changed
-    where file_id = file and team_id = team;
+    where file_id = file;
   end $$`,
 
   // Skips rows without anything like a file's id: applying the `enable_…` settings of `change_times_named` takes time.
   `create or replace function count_file_names() returns trigger language plpgsql as $$ begin
     if concat(old::text, ' ', new::text) ~ '[0-9a-f]{32}' then
-      perform change_times_named(coalesce(new.team_id, old.team_id), old::text, new::text);
+      perform change_times_named(old::text, new::text);
     end if;
     return null;
   end $$`,
@@ -70,8 +70,7 @@ const functions = [
 export const fileUseCounts = sql`
   select file_id, count(*) as times_named from stored_file join (${sql.join(
     naming.map(
-      (table) =>
-        sql`select team_id, found_file[1] as file_id from ${table} kept, ${sql.raw(namesIn('kept::text'))} found_file`,
+      (table) => sql`select found_file[1] as file_id from ${table} kept, ${sql.raw(namesIn('kept::text'))} found_file`,
     ),
     sql` union all `,
-  )}) named using (team_id, file_id) group by file_id`
+  )}) named using (file_id) group by file_id`

@@ -326,7 +326,7 @@ describe('a file whose last record was deleted', () => {
     expect(await status(file)).toBe(200)
   })
 
-  test('is served again for a notice whose text was copied from a deleted one', async () => {
+  test('is served again for a copy of a deleted notice, and as long as another team has a copy', async () => {
     const teamId = await teamIdOfProduct(lin, 'notice')
     const { obj } = await sign('a.png', 'a', teamId)
     expect(await post(formOf(obj, 'a', { key: `${teamId}/${obj.fileId}` }))).toBe(200)
@@ -334,8 +334,17 @@ describe('a file whose last record was deleted', () => {
     const first = await lin('/notice/notice/create', notice)
     await lin('/notice/notice/delete', { noticeId: first.obj.noticeId })
     expect(await status(obj)).toBe(404)
-    await lin('/notice/notice/create', notice)
+    const copy = await lin('/notice/notice/create', notice)
     expect(await status(obj)).toBe(200)
+
+    const other = (await lin('/notice/team/create', { teamName: '分店' })).obj
+    const copyElsewhere = await lin('/notice/notice/create', { ...notice, teamId: other.teamId })
+    await lin('/notice/notice/delete', { noticeId: copy.obj.noticeId })
+    expect(await status(obj)).toBe(200)
+    await lin('/notice/notice/delete', { noticeId: copyElsewhere.obj.noticeId })
+    await lin('/notice/notice/create', { ...notice, teamId: other.teamId })
+    // Only the file's own team can make it available again.
+    expect(await status(obj)).toBe(404)
   })
 
   test('is dropped together with thousands of others, but not a file that another record needs', async () => {

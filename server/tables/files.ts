@@ -16,7 +16,7 @@ export const storedFile = pgTable(
     signedAt: insertTime(),
     /** When the whole file had arrived on this server's disk. */
     storedAt: dateTime(),
-    /** How often the team's records use the file; counted by triggers, see server/database/namedFiles.ts. */
+    /** How often records of all teams use the file; counted by triggers, see server/database/namedFiles.ts. */
     timesNamed: integer().notNull().default(0),
     /** When the last record stopped using the file: from then on it isn't served and, after some time, is deleted. */
     droppedAt: dateTime(),
