@@ -1,6 +1,6 @@
 import { rememberTapped } from './focus'
 import './keyboard.css'
-import { closeOverlay, getOpenOverlays } from './overlays'
+import { closeOverlay, getOpenOverlays, getTopLayer } from './overlays'
 import { isCovering } from './tappedPlace'
 
 /** Controls that Vant draws without a `button`: browsers send them no click when a key is pressed. */
@@ -66,7 +66,7 @@ function handle(event: KeyboardEvent) {
   }
   // The focused element may have vanished, such as a row of a reloaded list. Keys must still scroll the page. Tab goes
   // on from where the row was.
-  if (part === document.body && key !== 'Tab') focusTop()
+  if (part === document.body && key !== 'Tab') getTopLayer()?.focus({ preventScroll: true })
   return false
 }
 
@@ -84,9 +84,4 @@ function focusSheetOver(part: Element) {
   if (!sheet?.matches('.van-popup') || part === document.body || sheet.contains(part)) return false
   sheet.focus({ preventScroll: true })
   return true
-}
-
-function focusTop() {
-  const top = getOpenOverlays().at(-1) ?? document.querySelector<HTMLElement>('.page:not(.under) > main')
-  top?.focus({ preventScroll: true })
 }

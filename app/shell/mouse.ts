@@ -1,3 +1,5 @@
+import { getTopLayer } from './overlays'
+
 const draggable = '.van-picker-column, .van-swipe-cell, .van-swipe__track, .van-image-preview__swipe-item'
 
 /** Distance in pixels that the mouse may move during a click. */
@@ -10,6 +12,7 @@ const wheelStep = 40
 export function supportMouse() {
   passDragsAsTouches()
   turnDateWheels()
+  scrollBesideApp()
 }
 
 /** Sends touch events to Vant's wheels, rows and pictures while a mouse drags them. */
@@ -80,4 +83,18 @@ function turnDateWheels() {
     if (next instanceof HTMLElement) next.click()
   }
   window.addEventListener('wheel', turn, { passive: true })
+}
+
+/** On wide screens, the app is a column. Beside it, the mouse's wheel scrolls what lies on top. */
+function scrollBesideApp() {
+  const canScroll = (part: Element) =>
+    part.scrollHeight > part.clientHeight && /auto|scroll/.test(getComputedStyle(part).overflowY)
+  const scroll = ({ clientX, deltaY, ctrlKey }: WheelEvent) => {
+    const { left, right } = document.querySelector('#app')!.getBoundingClientRect()
+    // With Ctrl, browsers zoom.
+    if (ctrlKey || (clientX >= left && clientX < right)) return
+    const top = getTopLayer()
+    if (top) [top, ...top.querySelectorAll('*')].find(canScroll)?.scrollBy(0, deltaY)
+  }
+  window.addEventListener('wheel', scroll, { passive: true })
 }

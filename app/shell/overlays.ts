@@ -25,6 +25,10 @@ export const getOpenOverlays = () =>
     .filter((layer) => isShown(layer) && !layer.className.includes('-leave-'))
     .sort((one, other) => +one.style.zIndex - +other.style.zIndex)
 
+/** The topmost sheet or, if none is open, the content of the page on top. */
+export const getTopLayer = () =>
+  getOpenOverlays().at(-1) ?? document.querySelector<HTMLElement>('.page:not(.under) > main')
+
 /**
  * Focuses the first field of a dialog as soon as it opens. iPhones show the keyboard only for a focus within the tap, not
  * after the opening animation. Returns a function that focuses the field again.
