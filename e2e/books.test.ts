@@ -194,6 +194,15 @@ test('at a computer, a mouse scrolls beside the page, swipes a line away and tur
   await expect.poll(canRemove).toBe(true)
   // The fields of a new line are open. The click that ends the drag must not fold them.
   expect(await page.getByLabel('借方').count()).toBe(1)
+  await page.getByText('左滑删除').click()
+  await expect.poll(canRemove).toBe(false)
+
+  await line.getByRole('button').first().focus()
+  await page.keyboard.press('Tab')
+  await expect.poll(canRemove, { message: 'the button that has the focus is visible' }).toBe(true)
+  await page.keyboard.press('Tab')
+  await expect.poll(canRemove).toBe(false)
+  await swipe()
   await remove.click()
   await line.waitFor({ state: 'detached' })
 

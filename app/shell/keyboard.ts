@@ -35,6 +35,7 @@ export function supportKeyboard() {
   }
   // Precedes the components' own listeners.
   document.addEventListener('keydown', heedKey, true)
+  for (const type of ['focusin', 'focusout'] as const) document.addEventListener(type, followFocusInRow)
   // Tab would otherwise lead from a sheet to the page under it.
   document.addEventListener('keyup', ({ key }) => key === 'Tab' && focusSheetOver(document.activeElement!))
 }
@@ -84,4 +85,17 @@ function focusSheetOver(part: Element) {
   if (!sheet?.matches('.van-popup') || part === document.body || sheet.contains(part)) return false
   sheet.focus({ preventScroll: true })
   return true
+}
+
+/**
+ * Moves a row sideways while a button beyond its edge has the focus. Browsers never move it back, and after a dialog, the
+ * focus returns without scrolling.
+ */
+function followFocusInRow({ type, target }: FocusEvent) {
+  const row = (target as Element).closest('.van-swipe-cell')
+  if (!row) return
+  if (type === 'focusout') row.scrollLeft = 0
+  // After a tap, the row closes by itself.
+  else if (document.querySelector('.uses-keys') && (target as Element).closest('.van-swipe-cell__right'))
+    row.scrollLeft = row.scrollWidth
 }
