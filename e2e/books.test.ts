@@ -221,6 +221,24 @@ test('at a computer, a mouse scrolls beside the page, swipes a line away and tur
   await expect.poll(async () => Number.parseInt(await month())).toBe(first + 5 * step)
 })
 
+test('at a computer, Enter confirms a typed date, but nothing confirms an incomplete one', async () => {
+  const { open, page, tap } = await openOnComputer()
+  await open(`/acct/voucher/edit?teamId=${teamId}`)
+  const date = page.locator('[data-field=vDate] button')
+  await date.click()
+  const typed = page.locator('input[type=date]')
+  await typed.fill('2024-11-03')
+  const before = await date.innerText()
+  await typed.press('Delete')
+  await typed.press('Enter')
+  // The wheels still show 3 November.
+  await tap('确定')
+  expect(await date.innerText()).toBe(before)
+  await typed.fill('2024-11-30')
+  await typed.press('Enter')
+  await expect.poll(() => date.innerText()).toBe('2024-11-30')
+})
+
 test('a list copied at a computer contains all rows', async () => {
   const { open, page, hasLoaded } = await openOnComputer()
   await open(`/acct/ac/main?teamId=${teamId}`)

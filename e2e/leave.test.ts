@@ -81,9 +81,11 @@ test('leave is applied for and approved, and its dates can be changed afterwards
   expect(await sheet.getByRole('button').allInnerTexts()).toEqual(['取消', '确定'])
   const tomorrow = dayjs().add(1, 'day').format('YYYY-MM-DD')
   const typedDate = sheet.locator('input')
-  await typedDate.fill(tomorrow)
   // Typing a year begins with dates like this one.
   await typedDate.fill('0002-01-01')
+  await applicant.tap('确定')
+  expect(await typedDate.inputValue(), 'the date stays as it was typed').toBe('0002-01-01')
+  await typedDate.fill(tomorrow)
   await applicant.tap('确定')
   await applicant.tap('保存')
   await applicant.sees(new RegExp(`上午~.*${tomorrow} 上午$`))
