@@ -36,15 +36,15 @@ async function addPhoto(phone: Phone, width: number) {
   await photos.nth(before).waitFor()
 }
 
-/** Pastes a photo alone, like a screenshot, or with the words that it was copied with. */
-async function paste(phone: Phone, words = '') {
-  const photo = { bytes: [...(await photoOf(320))], words }
-  await textOf(phone).evaluate((text, { bytes, words }) => {
+/** Pastes a photo alone, like a screenshot, or with the words that it was copied with. Excel adds one to each table. */
+async function paste(phone: Phone, words = '', html = `<p>${words}<img src="blob:null/1"></p>`) {
+  const photo = { bytes: [...(await photoOf(320))], words, html }
+  await textOf(phone).evaluate((text, { bytes, words, html }) => {
     const clipboardData = new DataTransfer()
     clipboardData.items.add(new File([Uint8Array.from(bytes)], 'a.jpg', { type: 'image/jpeg' }))
     if (words) {
       clipboardData.setData('text/plain', words)
-      clipboardData.setData('text/html', `<p>${words}<img src="blob:null/1"></p>`)
+      clipboardData.setData('text/html', html)
     }
     text.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }))
   }, photo)
@@ -105,7 +105,7 @@ test('only people who haven’t read a notice are reminded', async () => {
   expect(again.split('赵立春在“国庆放假”的评论中提到了你').length - 1, 'reminders of who hasn’t read').toBe(2)
 })
 
-test('readers see the words, photos and spaces of a notice where its author put them', async () => {
+test('readers see the words, photos, spaces and tables of a notice where its author put them', async () => {
   const { page, tap, type } = author
   const text = textOf(author)
   /** Each line's words, or its photo's width, and the height that it takes up. */
@@ -113,7 +113,7 @@ test('readers see the words, photos and spaces of a notice where its author put 
     top(phone)
       .locator('.rich-text')
       .evaluate((text) =>
-        [...text.children].map((line) => {
+        [...text.querySelectorAll('p, img')].map((line) => {
           const content = line instanceof HTMLImageElement ? line.naturalWidth : (line as HTMLElement).innerText
           return [String(content).replaceAll('\u00a0', ' ').trim(), line.clientHeight]
         }),
@@ -131,6 +131,19 @@ test('readers see the words, photos and spaces of a notice where its author put 
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
   await paste(author, '试用')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('30 * 40 * 50')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type('https://meet.example/1')
+  await page.keyboard.press('Shift+Home')
+  await paste(author, 'https://meet.example/2')
+  await page.keyboard.press('Enter')
+  const keyboard = await page.context().newCDPSession(page)
+  await keyboard.send('Input.insertText', { text: '面粉\t3袋\n\n鸡蛋' })
+  await page.keyboard.type('10盘')
+  await page.keyboard.press('Enter')
+  const phones = Array<string>(32).fill('13800138000')
+  await paste(author, phones.join('\t'), `<table><tr><td>${phones.join('</td><td>')}</td></tr></table>`)
   await tap('发布')
   await tap('小满通知')
   await tap('新烤箱')
@@ -144,6 +157,7 @@ test('readers see the words, photos and spaces of a notice where its author put 
   await page.keyboard.type('安装')
   const written = await layout(author)
   const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用']
+  lines.push('30 * 40 * 50', 'https://meet.example/2', '面粉\t3袋', '', '鸡蛋10盘', ...phones, '')
   expect(written.map(([content]) => content)).toEqual(lines)
   await tap('发布')
   await author.sees('保存成功')
@@ -154,6 +168,8 @@ test('readers see the words, photos and spaces of a notice where its author put 
   await reader.tap('新烤箱')
   await reader.sees('试用')
   await expect.poll(() => layout(reader)).toEqual(written)
+  const heights = Object.fromEntries(written)
+  expect(heights[phones[0]!], 'height of a number in a table of 32 columns').toBe(heights['到货'])
 })
 
 test('a form linked from a notice is submitted with a photo, to the team that made the form', async () => {

@@ -10,6 +10,7 @@ test.each([
   ['<iframe src="https://example.com"></iframe>后', '后'],
   ['<a href="javascript:alert(1)">链接</a>', '<a>链接</a>'],
   ['<p style="position:fixed;top:0;color:red">字</p>', '<p style="color:red">字</p>'],
+  ['<p style="white-space: pre-wrap">a\t  b</p>', '<p style="white-space:pre-wrap">a\t  b</p>'],
   ['<p class="van-overlay">字</p><p class="hide">藏</p>', '<p>字</p><p class="hide">藏</p>'],
   ['<p style="color:expression(alert(1))">字</p>', '<p>字</p>'],
   [

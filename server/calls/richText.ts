@@ -9,7 +9,8 @@ const plainTags = [
   'a b big br button cite code del em font i ins kbd mark s samp small span strike strong sub sup tt u var',
 ].flatMap((tags) => tags.split(' '))
 
-const properties = 'background-color color font-size font-style font-weight line-height text-align text-decoration'
+const properties =
+  'background-color color font-size font-style font-weight line-height text-align text-decoration white-space'
 const harmless = /^[^\\/()]*$|^rgba?\([\d., %]*\)$/
 
 /** Greatest depth of nested HTML elements. Real texts never reach it, and each level slows the parser down. */
