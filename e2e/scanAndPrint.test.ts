@@ -32,6 +32,9 @@ test('goods are found by scanning or typing their code, and appear on the printe
   const document = owner.page.frameLocator('iframe')
   await document.getByText('￥0.23').waitFor()
 
+  // Browsers name a saved PDF after the window's title.
+  await expect.poll(() => owner.page.title()).toBe('入库单')
+
   const printedTitles: Promise<string>[] = []
   await owner.page.exposeBinding('print', ({ frame }) => void printedTitles.push(frame.title()))
   await owner.page.keyboard.press('Control+p')
