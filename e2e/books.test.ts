@@ -261,8 +261,16 @@ test('a page printed on a phone shows all rows of a long list', async () => {
 
   await open(`/acct/leger/acmove?teamId=${teamId}`)
   await hasLoaded()
-  const sheets = (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)
-  expect(sheets).toHaveLength(3)
+  const sheets = async () => (await page.pdf()).toString('latin1').match(/\/Type \/Page\b/g)
+  expect(await sheets()).toHaveLength(3)
+
+  await open(`/acct/assit/edit?teamId=${teamId}`)
+  await onTop().locator('input').first().fill('新店')
+  await page.goBack()
+  await phone.tap('离开')
+  await phone.openWithin(`/acct/report/dupont?teamId=${teamId}`)
+  await hasLoaded()
+  expect(await sheets(), 'sheets of a landscape page after a dialog').toHaveLength(1)
 })
 
 test('a printed list says that rows are missing, but only if there are more', async () => {
