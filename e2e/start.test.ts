@@ -46,15 +46,32 @@ test('a person signs in, chooses a company, and arranges its teams', async () =>
   expect(await teamNames()).not.toContain(arranged[0])
 })
 
-test('going back from a page that was opened by its link or reloaded leads to the home', async () => {
+test('after a reload, the pages below are still there', async () => {
+  const team = '白露记账'
+  const windowTitle = () => phone.page.title()
+  await phone.tap(team)
+  await phone.tap('新增支出')
+  await phone.tap('分类')
+  await expect.poll(windowTitle).toBe('选择分类')
+  // The form no longer waits for a choice.
+  await phone.page.reload()
+  await expect.poll(windowTitle).toBe('新增支出')
+  await phone.page.reload()
+  await expect.poll(windowTitle).toBe('新增支出')
+  await phone.page.goBack()
+  await phone.sees('新增支出')
+  await expect.poll(windowTitle).toBe(team)
+  await phone.page.goBack()
+  await expect.poll(phone.title).toBe('首页')
+  expect(await windowTitle()).toBe('dizi')
+})
+
+test('going back from a page that was opened by its link leads to the home', async () => {
   const team = '白露记账'
   await phone.tap(team)
   await expect.poll(phone.title).toBe(team)
   const link = phone.page.url()
-  await phone.page.reload()
-  await expect.poll(phone.title).toBe(team)
   await phone.page.goBack()
-  await expect.poll(phone.title).toBe('首页')
 
   const stranger = await app.phone()
   await stranger.open(link)
@@ -66,6 +83,8 @@ test('going back from a page that was opened by its link or reloaded leads to th
 
   const { pathname, search } = new URL(link)
   await stranger.open(`/office/home/main?goto=${encodeURIComponent(pathname + search)}`)
+  await expect.poll(stranger.title).toBe(team)
+  await stranger.page.reload()
   await expect.poll(stranger.title).toBe(team)
   await stranger.page.goBack()
   await stranger.page.reload()

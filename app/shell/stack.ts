@@ -164,21 +164,37 @@ export const callPageBelow = (name: string | undefined, value?: unknown) =>
  */
 export const hasStarted = ref(false)
 
-/** Opens the home page, and above it the page that the browser's address names. */
-export async function start() {
+/** What the browser's history remembers of a page below another one. */
+interface PageBelow {
+  key: string
+  position: number
+  route: string
+}
+
+/**
+ * Opens the page that the browser's address names. Below it lie the pages that were there before the browser reloaded
+ * the app or, if there were none, the home page.
+ */
+export async function start(pagesBelow: readonly PageBelow[] = []) {
   const { pathname, search } = window.location
-  // An invitation link may name a product's home page, with the address of the invitation in `goto`. Only members can
-  // open that page: open the app's own home page instead, which leads on to `goto`.
-  const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
-  await relaunch(homePath + (isHome ? search : ''))
-  if (!isHome && hasPage(pathname + search)) await open(pathname + search)
+  if (pagesBelow.length && hasPage(pathname + search)) {
+    stack.push(...pagesBelow.map(({ key, position, route }) => pageAt(router.resolve(route), key, position)))
+    // Vue Router opens the page on top by itself.
+    await router.isReady()
+  } else {
+    // An invitation link may name a product's home page, with the address of the invitation in `goto`. Only members can
+    // open that page: open the app's own home page instead, which leads on to `goto`.
+    const isHome = pathname === homePath || (pathname.endsWith('/home/main') && new URLSearchParams(search).has('goto'))
+    await relaunch(homePath + (isHome ? search : ''))
+    if (!isHome && hasPage(pathname + search)) await open(pathname + search)
+  }
   hasStarted.value = true
 }
 
 type Way = 'push' | 'replace' | 'relaunch'
 
-/** Pages that are being opened, by their key in the browser's history. */
-const coming = new Map<string, { way: Way; title: string }>()
+/** Pages that are being opened, by their key in the browser's history. `depth` is the number of pages left below. */
+const coming = new Map<string, { depth: number; title: string }>()
 let keys = 0
 
 async function go(way: Way, route: string, query: Query = {}, title = '') {
@@ -187,14 +203,21 @@ async function go(way: Way, route: string, query: Query = {}, title = '') {
   // `false` is left out: pages only check whether a flag is in their query.
   const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null && value !== false)
   const pageKey = `${Date.now()}-${keys++}`
-  coming.set(pageKey, { way, title })
+  const below = stack.slice(0, { push: stack.length, replace: -1, relaunch: 0 }[way])
+  coming.set(pageKey, { depth: below.length, title })
+  const pagesBelow = below.map(({ key, position, path, fullPath }) => ({
+    key,
+    position,
+    // The home page opens the link in its query only once.
+    route: path === homePath ? path : fullPath,
+  }))
   try {
     await router.push({
       path: target.path,
       query: { ...target.query, ...Object.fromEntries(given.map(([key, value]) => [key, String(value)])) },
       replace: way !== 'push',
       force: true,
-      state: { pageKey },
+      state: { pageKey, pagesBelow },
     })
   } finally {
     coming.delete(pageKey)
@@ -223,21 +246,23 @@ router.afterEach((to, _from, failure) => {
   isLeaving = false
   if (failure) return
   const { pageKey = '', position = 0 } = (history.state ?? {}) as { pageKey?: string; position?: number }
-  const { way, title } = coming.get(pageKey) ?? {}
+  const { depth, title } = coming.get(pageKey) ?? {}
   const known = stack.findIndex((page) => page.key === pageKey)
-  if (way) {
-    const kept = { push: stack.length, replace: Math.max(stack.length - 1, 0), relaunch: 0 }[way]
-    stack.splice(kept, stack.length, pageAt(to, pageKey, position, title))
+  if (depth !== undefined) {
+    stack.splice(depth, stack.length, pageAt(to, pageKey, position, title))
   } else if (known >= 0) {
     stack.splice(known + 1)
   } else if (position > (currentPage()?.position ?? 0)) {
-    // The browser's forward button leads to a page that was closed: open it again.
+    // The browser's forward button or a reload leads to a page that was closed: open it again.
     stack.push(pageAt(to, pageKey, position))
   } else {
     // The person has gone back to a page that the last `relaunch` closed: open the home page instead.
     relaunch(homePath)
     return
   }
+  // After a reload, the page below no longer waits for a picker's choice. Close the picker: the choice would be lost.
+  const { callback = '' } = currentPage()!.query
+  if (callback.startsWith('picked') && !stack.at(-2)?.callbacks[callback]) return back()
   coverTappedPlace()
   refreshCurrentPage()
 })
@@ -271,7 +296,7 @@ export function refreshQuietly() {
   }
 }
 
-function pageAt(to: RouteLocationNormalized, key: string, position: number, title = ''): StackedPage {
+function pageAt(to: Omit<RouteLocationNormalized, 'name'>, key: string, position: number, title = ''): StackedPage {
   return {
     key,
     position,
