@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest'
 import { startApp } from './app'
 
-test('leave is applied for with the keyboard alone', async () => {
+test('leave is applied for, and a file is searched for, with the keyboard alone', async () => {
   const phone = await (await startApp()).phone()
   await phone.signIn('孙芒种')
   const { page } = phone
   const key = (name: string) => page.keyboard.press(name)
   const focused = () =>
     page.evaluate(() => {
-      const { ariaLabel, innerText } = document.activeElement as HTMLElement
-      return ariaLabel ?? innerText.trim()
+      const { ariaLabel, innerText, placeholder } = document.activeElement as HTMLInputElement
+      return ariaLabel ?? (placeholder || innerText.trim())
     })
   const isFocused = (name: string) => expect.poll(focused).toBe(name)
   /** Presses Tab until the control of this name has the focus. */
@@ -56,4 +56,20 @@ test('leave is applied for with the keyboard alone', async () => {
   await phone.sees('提交成功')
   await isFocused('请假')
   expect(sent, 'applications sent').toBe(1)
+
+  await phone.goHome()
+  await moveTo('小满文件柜')
+  await key('Enter')
+  await isFocused('小满文件柜')
+  await moveTo('搜索文件')
+  await key('Enter')
+  await isFocused('输入关键字')
+  await page.keyboard.type('没有的')
+  await page.route('**/filing/file/getList', async (route) => {
+    // Screen readers announce a text only if it appears inside an element that was there before.
+    await page.evaluate(() => document.querySelector('.page:not(.under) [role=status]')!.setAttribute('id', 'early'))
+    await route.continue()
+  })
+  await key('Enter')
+  await expect.poll(() => page.locator('#early').innerText()).toBe('没有数据')
 })

@@ -33,6 +33,12 @@ export function supportKeyboard() {
     event.preventDefault()
     event.stopPropagation()
   }
+  // Vant takes the focus away from read-only fields, such as those that open a search page. On phones, that hides the
+  // text cursor.
+  const keepFocus = (event: FocusEvent) => {
+    if (classList.contains('uses-keys') && (event.target as Element).matches('input[readonly]')) event.stopPropagation()
+  }
+  document.addEventListener('focus', keepFocus, true)
   // Precedes the components' own listeners.
   document.addEventListener('keydown', heedKey, true)
   for (const type of ['focusin', 'focusout'] as const) document.addEventListener(type, followFocusInRow)
