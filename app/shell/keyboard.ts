@@ -46,8 +46,8 @@ export function supportKeyboard() {
   document.addEventListener('keyup', ({ key }) => key === 'Tab' && focusSheetOver(document.activeElement!))
 }
 
-/** The control on which Enter or Space was pressed last. Null after any other key, such as Tab. */
-let lastPressed: Element | null = null
+/** Whether the previous key was Enter or Space on a control. */
+let hasJustPressed = false
 
 /** Does what a key is for. Returns false if that is left to the browser. */
 function handle(event: KeyboardEvent) {
@@ -56,22 +56,20 @@ function handle(event: KeyboardEvent) {
   // Tab would lead to the fields of a form that waits for its uploads, and they must stay as they are.
   if (key === 'Tab' && document.querySelector('.van-toast--unclickable .cancel-area')) return true
   const isClick = isPress(event)
-  if (!isClick) lastPressed = null
+  const isSecondPress = isClick && hasJustPressed
+  hasJustPressed = isClick
   if (isClick || (key === 'Escape' && !part.matches(':read-write:not(.typed-date)'))) {
     // While the app is saving, its toast keeps taps from the page, but not keys.
     if (repeat || document.body.matches('.van-toast--unclickable')) return true
     // If Enter is pressed twice, the second press mustn't agree to a dialog that nobody has read, or reopen the sheet that
     // the first press has closed.
-    if (isCovering() && (part.matches('.van-dialog') || (lastPressed && lastPressed !== part))) return true
-    if (!isClick) {
-      cancel()
-      return true
+    if (isCovering() && (isSecondPress || part.matches('.van-dialog'))) return true
+    if (!isClick) cancel()
+    else if (!focusSheetOver(part)) {
+      if (!part.matches(drawnControls)) return false
+      rememberTapped(part)
+      part.click()
     }
-    lastPressed = part
-    if (focusSheetOver(part)) return true
-    if (!part.matches(drawnControls)) return false
-    rememberTapped(part)
-    part.click()
     return true
   }
   if (part.matches('.van-tab') && /^Arrow(Left|Right)$/.test(key)) {
