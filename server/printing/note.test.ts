@@ -69,6 +69,19 @@ test('a PDF leaves out emoji that its font lacks, but no other signs', async () 
   expect(printed).toEqual(['花店', '出库', '客户：李家', '备注：1 #2 ©™  ♂ 𠮷野家', '', '品名', '红', '苹果'])
 })
 
+test('long texts without line breaks are quickly fitted into the lines of a narrow column', async () => {
+  const measured = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'widthOfString')
+  const titles = [...'甲乙丙丁戊己庚辛']
+  const others = Object.fromEntries(titles.map((title) => [title, '中'.repeat(50)]))
+  for (const unit of ['々', '！ ']) {
+    measured.mockClear()
+    const lines = [{ ...others, 甲: unit.repeat(4000 / unit.length) }]
+    await notePdf({ teamName: '诊所', title: '采购', head: {}, titles, lines, numbers: [], foot: {} })
+    const letters = measured.mock.calls.reduce((sum, [text]) => sum + text.length, 0)
+    expect(letters, unit).toBeLessThan(200_000)
+  }
+})
+
 test.each([3, 10, 16])(
   'a table of %i columns fits on its paper, and each further page names the document',
   async (count) => {

@@ -1,4 +1,5 @@
 import type { Font } from 'fontkit'
+import { LineBreaker } from 'linebreak'
 import { readFile } from 'node:fs/promises'
 import { createRequire } from 'node:module'
 import { join } from 'node:path'
@@ -65,11 +66,13 @@ function numberPages(paper: PDFKit.PDFDocument, { title, head }: NoteWithColumnT
 }
 
 /**
- * Allows line breaks after every ten letters of a long text without blanks. Otherwise, pdfkit would need seconds to fit
- * it into lines.
+ * Allows line breaks after every ten letters of a text that has none, such as "々々々…". Otherwise, pdfkit, which looks
+ * for line breaks with the same `LineBreaker`, would need seconds to fit a long one into lines.
  */
 const breakable = (text: string) =>
-  text.replace(/(?:(?!\p{sc=Han}{2})[^ \n]){100,}/gu, (word) => word.replace(/.{10}/gu, '$&\u200b'))
+  Array.from(new LineBreaker(text), ({ substring }) =>
+    substring.length < 100 ? substring : substring.replace(/.{10}/gu, '$&\u200b'),
+  ).join('')
 
 /** An emoji with the signs that belong to it, such as its skin tone or the other members of a family. */
 const emoji =
@@ -142,6 +145,8 @@ async function drawTable(
   const space = cellPadding * size
   // Cells can't continue on the next page: a text that is too high for one row goes on in another.
   const highestRow = (paper.page.height - 2 * margin) / 2
+  // A longer text hardly ever fits into one row, and measuring it would hold up other calls.
+  const mostMeasured = 5000
 
   async function drawRow(texts: readonly string[]) {
     const options = texts.map((_text, index) => ({
@@ -150,7 +155,7 @@ async function drawTable(
     }))
     const heights: number[] = []
     for (const [index, text] of texts.entries()) {
-      heights.push(paper.heightOfString(text || ' ', options[index]))
+      heights.push(text.length > mostMeasured ? Infinity : paper.heightOfString(text || ' ', options[index]))
       await pause()
     }
     const height = Math.max(...heights)
