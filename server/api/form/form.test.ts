@@ -149,6 +149,10 @@ test('a form may change while it is being filled in', async () => {
   const recId = await fillIn(sun, form.formId, { title: '蛋糕', taste: '咸' })
   const removed = { formId: form.formId, fieldIds: ['qty', 'taste', 'photo'] }
   expect((await lin('/form/rec/getFilledFields', removed)).obj).toEqual(['taste'])
+  // A form has at most 100 fields, and all of them may be removed at once.
+  const sendIds = (count: number) =>
+    lin('/form/rec/getFilledFields', { ...removed, fieldIds: Array.from({ length: count }, (_, index) => `f${index}`) })
+  expect([(await sendIds(100)).state, (await sendIds(101)).state]).toEqual(['success', 'error'])
   const changed = [field('title', '单行框'), field('taste', '多选框', { fieldData: '甜' })]
   expect(await lin('/form/form/update', { ...form, fieldList: changed })).toMatchObject({ state: 'success' })
   const later = await fillIn(sun, form.formId, { title: '面包', qty: '5' })

@@ -130,7 +130,7 @@ export const getRecQtyByUserId = query(formVisitor, {}, ({ db, record, userId })
 /** Which of these fields are filled in in any record of the form. */
 export const getFilledFields = query(
   formAdministrator,
-  { fieldIds: v.array(v.pipe(v.string(), v.maxLength(64))) },
+  { fieldIds: v.pipe(v.array(v.pipe(v.string(), v.maxLength(64))), v.maxLength(100, '内容项不能超过100个')) },
   async ({ db, record: { formId } }, { fieldIds }) => {
     const filled: string[] = []
     for (const fieldId of fieldIds) {
