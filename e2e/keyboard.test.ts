@@ -64,8 +64,7 @@ test('leave is applied for, and a file is searched for, with the keyboard alone'
   await moveTo('搜索文件')
   await key('Enter')
   await isFocused('输入关键字')
-  // Chinese characters would arrive without key events. Enter would then count as pressed twice.
-  await page.keyboard.type('nowhere')
+  await page.keyboard.type('没有的')
   await page.route('**/filing/file/getList', async (route) => {
     // Screen readers announce a text only if it appears inside an element that was there before.
     await page.evaluate(() => document.querySelector('.page:not(.under) [role=status]')!.setAttribute('id', 'early'))
