@@ -1,6 +1,8 @@
-import { createAdaptorServer } from '@hono/node-server'
+import { getRequestListener } from '@hono/node-server'
+import { Server } from 'node:http'
 import { startScheduledJobs, openServerData } from './data'
 import { createServer } from './calls/http'
+import { answerInOrder } from './calls/pipelining'
 import { exitWithReason } from './exitWithReason'
 import { maySignInAsSample } from './external/standIns'
 import { serveApp } from './web/app'
@@ -18,7 +20,7 @@ serveApp(app)
 
 // Uploading a video over a slow connection can take longer than Node's usual limit of five minutes. The upload's
 // signature is valid for an hour.
-const server = createAdaptorServer({ fetch: app.fetch, serverOptions: { requestTimeout: 3_600_000 } })
+const server = new Server({ requestTimeout: 3_600_000 }, answerInOrder(getRequestListener(app.fetch)))
 // Closes connections on which nothing has moved for ten minutes. Replies that a client never reads would otherwise keep
 // their memory.
 server.setTimeout(600_000)
@@ -48,7 +50,6 @@ function stop() {
     await data.close()
     process.exit(0)
   })
-  if (!('closeIdleConnections' in server)) return
   server.closeIdleConnections()
   setTimeout(() => server.closeAllConnections(), 2000)
 }
