@@ -6,6 +6,7 @@ import { getCookie } from 'hono/cookie'
 import { cors } from 'hono/cors'
 import { html } from 'hono/html'
 import type { IncomingMessage } from 'node:http'
+import { finished } from 'node:stream'
 import { promisify } from 'node:util'
 import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
@@ -19,7 +20,7 @@ import { standInPages } from '../external/pages'
 import { storedFileRoutes } from '../external/storage'
 import { phoneAppUpdatesAndLinks } from '../web/phoneApp'
 import { pictures } from '../web/pictures'
-import { Refusal } from './refusal'
+import { refuse, Refusal } from './refusal'
 import { readBody } from './requestBody'
 import { setSessionCookie, sessionCookieName } from './sessionCookie'
 import { findSession } from './sessions'
@@ -134,11 +135,14 @@ async function answerCall(context: Context, db: Database, found: FoundEndpoint, 
   if (reportsUnknownFields && !isOpened) reportUnknownFields(context, endpoint, body)
   try {
     const reply = await endpoint.run(db, call, body)
-    if (reply instanceof Response) return reply
+    const caller = reader ? `${reader} at ${call.address}` : callerOf(context)
+    if (reply instanceof Response) {
+      return send(context, caller, new Uint8Array(await reply.arrayBuffer()), Object.fromEntries(reply.headers))
+    }
     if ('sessionId' in reply) setSessionCookie(context, String(reply.sessionId))
     // Otherwise the cookie would expire 400 days after the sign-in, however often the app is used.
     else if (session?.isRenewed) setSessionCookie(context, sessionToken!)
-    return sendPacked(context, reply)
+    return await sendPacked(context, caller, reply)
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     // The browser shows this reply to the person, so it must be a page.
@@ -172,13 +176,23 @@ const pack = promisify<Uint8Array, Buffer<ArrayBuffer>>(gzip)
  * Compresses long replies for slow connections. Hono's middleware is slower: it would first turn the text into a
  * stream.
  */
-async function sendPacked(context: Context, reply: object) {
+async function sendPacked(context: Context, caller: string, reply: object) {
   const bytes = encoder.encode(JSON.stringify(reply))
   const headers = { 'content-type': 'application/json', vary: 'Accept-Encoding' }
   if (bytes.length < 1024 || !context.req.header('accept-encoding')?.includes('gzip')) {
-    return context.body(bytes, 200, headers)
+    return send(context, caller, bytes, headers)
   }
-  return context.body(await pack(bytes), 200, { ...headers, 'content-encoding': 'gzip' })
+  return send(context, caller, await pack(bytes), { ...headers, 'content-encoding': 'gzip' })
+}
+
+/** Sends a reply, which stays in memory until the caller has read it. Refuses if too many earlier ones are unread. */
+function send(context: Context, caller: string, bytes: Uint8Array<ArrayBuffer>, headers: Record<string, string>) {
+  const giveBack = reserveMemory(`${caller} replies`, bytes.length)
+  if (!giveBack) return refuse('正在下载的内容太多，请稍后再试')
+  // Tests call the server without a connection.
+  if (context.env?.outgoing) finished(context.env.outgoing, giveBack)
+  else giveBack()
+  return context.body(bytes, 200, headers)
 }
 
 const plainPage = (message: string) =>

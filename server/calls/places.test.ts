@@ -1,5 +1,8 @@
+import { PassThrough } from 'node:stream'
+import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
-import { openSampleTeam } from '../testing/server'
+import { cashRecord } from '../tables/cash'
+import { openSampleTeam, type Caller } from '../testing/server'
 import { nameCaller, runInPlace } from './places'
 import { sessionCookieName } from './sessionCookie'
 
@@ -24,10 +27,39 @@ test('a fifth call at once waits, but neither colleagues, calls to other service
   expect(await fifth).toMatchObject({ state: 'success' })
 })
 
-test('long bodies that wait can’t fill the memory', async () => {
-  const headers = { 'content-length': '900000', cookie: '' }
-  const send = () => testServer.server.request('/cash/ac/getList', { method: 'POST', headers, body: '{}' })
-  const replies = await Promise.all(Array.from({ length: 30 }, async () => (await send()).text()))
-  expect(replies.filter((reply) => reply.includes('正在提交的内容太多'))).toHaveLength(8)
-  expect(await (await send()).text()).toContain('sessionTimeout')
+test('long bodies that wait can’t fill the memory, and strangers can sign in meanwhile', async () => {
+  const send = async (length: number, path = '/cash/ac/getList') => {
+    const headers = { 'content-length': String(length), cookie: '' }
+    return (await testServer.server.request(path, { method: 'POST', headers, body: '{}' })).text()
+  }
+  const sending = Array.from({ length: 30 }, () => send(1_000_000))
+  const signingIn = send(10_000, '/center/login/loginByDemo')
+  const replies = await Promise.all(sending)
+  expect(replies.filter((reply) => reply.includes('正在提交的内容太多'))).toHaveLength(10)
+  expect(await signingIn).toContain('"success"')
+  expect(await send(1_000_000)).toContain('sessionTimeout')
+})
+
+test('replies that somebody doesn’t read can’t fill the memory', async () => {
+  const record = { teamId, isInOut: 'in', amount: '1', recDate: '2099-01-01', creatorId: lin.userId } as const
+  await testServer.db.insert(cashRecord).values(Array(300).fill({ ...record, detail: '账'.repeat(5000) }))
+  const loadLongList = async ({ session }: Caller, connection: PassThrough) => {
+    const request = {
+      method: 'POST',
+      headers: { cookie: `${sessionCookieName}=${session}` },
+      body: JSON.stringify({ teamId, rows: 300 }),
+    }
+    const reply = await testServer.server.request('/cash/rec/getList', request, { outgoing: connection })
+    return ((await reply.json()) as { msg: string }).msg
+  }
+  const unread = Array.from({ length: 6 }, () => new PassThrough())
+  const messages = await Promise.all(unread.map((connection) => loadLongList(lin, connection)))
+  expect(messages.filter((message) => message === '正在下载的内容太多，请稍后再试')).toHaveLength(2)
+  expect(await lin('/cash/ac/getList', { teamId })).toMatchObject({ state: 'success' })
+  expect(await loadLongList(sun, new PassThrough())).toBe('')
+
+  for (const connection of unread) connection.destroy()
+  await setImmediate()
+  // These replies are ready only after the person has left.
+  for (const connection of unread) expect(await loadLongList(lin, connection)).toBe('')
 })

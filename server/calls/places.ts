@@ -29,17 +29,22 @@ export async function runInPlace<Result>(caller: string, work: () => Promise<Res
   }
 }
 
-/** Bytes of request bodies that a caller's running and waiting calls may hold in memory. Few bodies exceed 10,000 bytes. */
+/** Bytes of memory for a caller's request bodies, and as many for the replies that the caller hasn't read yet. */
 const mostBytes = 20_000_000
 const bytesOf = new Map<string, number>()
 
 /**
- * Reserves memory for a request body, and returns a function that gives it back. Undefined if the caller already uses
- * too much: thousands of long bodies that wait for a place would otherwise fill the server's memory.
+ * Reserves memory for a request body or a reply, and returns a function that gives it back. Undefined if the caller
+ * already uses too much: thousands of waiting bodies or unread replies would otherwise fill the server's memory.
  */
 export function reserveMemory(caller: string, bytes: number) {
-  const used = (bytesOf.get(caller) ?? 0) + bytes
-  if (used > mostBytes) return undefined
+  // Short ones always fit: a stranger's unfinished requests would otherwise keep everybody behind the same address from
+  // signing in.
+  if (bytes <= 10_000) return () => {}
+  const usedBefore = bytesOf.get(caller) ?? 0
+  const used = usedBefore + bytes
+  // A printed document with many photos may exceed the limit on its own.
+  if (usedBefore && used > mostBytes) return undefined
   bytesOf.set(caller, used)
   return () => {
     const left = (bytesOf.get(caller) ?? 0) - bytes
