@@ -31,7 +31,8 @@ export const dailyLimiter =
 
 /**
  * Returns a function that counts a caller's calls, and refuses those beyond `most` in a minute. It counts in this
- * process's memory, so that a flood of calls never reaches the database.
+ * process's memory, so that a flood of calls never reaches the database. The function returns another one that takes the
+ * call back, for limits on failures.
  */
 export function minuteLimiter(most: number, refusal: string) {
   const used = new Map<string, number>()
@@ -43,6 +44,9 @@ export function minuteLimiter(most: number, refusal: string) {
     const amount = (used.get(who) ?? 0) + 1
     if (amount > most) refuse(refusal)
     used.set(who, amount)
+    return () => {
+      if (minute === countedMinute) used.set(who, used.get(who)! - 1)
+    }
   }
 }
 

@@ -54,6 +54,38 @@ test('the log says once why WeChat refuses a sign-in, without secrets', async ()
   }
 })
 
+test('of a stranger’s invented codes, 200 a minute reach WeChat, and other calls don’t wait meanwhile', async () => {
+  const signIn = (code: string) => testServer.stranger('/center/login/tryLoginByAppUserInfo', { code })
+  let reply = () => {}
+  const isReplying = new Promise<void>((resolve) => (reply = resolve))
+  const weChat = vi.fn(async (address: string) => {
+    if (!address.includes('code=invented')) return Response.json({ openid: 'o', access_token: 't' })
+    await isReplying
+    return Response.json({ errcode: 40029 })
+  })
+  settings.wechat.phone = { appId: 'wx4', secret: 'hidden' }
+  vi.stubGlobal('fetch', weChat)
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  // All this happens in one minute, in which nobody has failed before.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  try {
+    // Successful sign-ins don't count.
+    for (let person = 0; person < 5; person++) expect((await signIn('right')).state).toBe('success')
+    weChat.mockClear()
+    const invented = Array.from({ length: 210 }, () => signIn('invented'))
+    expect((await testServer.stranger('/center/login/getWays')).state).toBe('success')
+    reply()
+    const messages = (await Promise.all(invented)).map(({ msg }) => msg)
+    expect(messages.filter((msg) => msg === '微信验证失败的次数太多，请一分钟后再试')).toHaveLength(10)
+    expect(weChat).toHaveBeenCalledTimes(200)
+  } finally {
+    vi.useRealTimers()
+    vi.unstubAllGlobals()
+    log.mockRestore()
+    settings.wechat.phone = { appId: '', secret: '' }
+  }
+})
+
 const phone = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) AppleWebKit/605.1.15 Mobile/15E148'
 const computer = 'Mozilla/5.0 (Windows NT 10.0; Win64; x64) Chrome/126.0.0.0 Safari/537.36'
 const chromeOn = (device: string) => `Mozilla/5.0 (Linux; Android 14; ${device}) Chrome/126.0.0.0`

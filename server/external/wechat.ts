@@ -1,4 +1,5 @@
 import { createDecipheriv } from 'node:crypto'
+import { minuteLimiter } from '../calls/allowance'
 import type { Call } from '../calls/endpoint'
 import { Refusal, refuse } from '../calls/refusal'
 import { logFailure } from '../log'
@@ -36,24 +37,20 @@ interface WeChatProof {
 
 const api = 'https://api.weixin.qq.com'
 
-export async function identifyByWeChat(proof: WeChatProof, isLocalRequest: boolean): Promise<WeChatPerson> {
+export async function identifyByWeChat(proof: WeChatProof, { isLocal, address }: Call): Promise<WeChatPerson> {
   if (proof.code) {
-    const sample = isLocalRequest && maySignInAsSample() && samplePersonOf(proof.code)
+    const sample = isLocal && maySignInAsSample() && samplePersonOf(proof.code)
     if (sample) return sample
     const { appId, secret } = settings.wechat[proof.via]
     if (!appId || !secret) refuse(missingSettingsMessage(proof.via))
-    const given = await ask('oauth2/access_token', {
-      appid: appId,
-      secret,
-      code: proof.code,
-      grant_type: 'authorization_code',
-    })
+    const query = { appid: appId, secret, code: proof.code, grant_type: 'authorization_code' }
+    const given = await ask('oauth2/access_token', query, address)
     // WeChat opens some pages as a preview, and then returns an invented account.
     if (given.is_snapshotuser) refuse('请点“使用完整服务”，再登录')
-    return describe(given.access_token!, given.openid!, true)
+    return describe(given.access_token!, given.openid!, true, address)
   }
   if (!proof.token || !proof.appOpenId) refuse('登陆失败,请重新再试')
-  return describe(proof.token, proof.appOpenId, false)
+  return describe(proof.token, proof.appOpenId, false, address)
 }
 
 /** A message that names the settings still missing for signing in with WeChat; "" if there are none. */
@@ -100,8 +97,8 @@ function authorizePage(page: string, via: SignInWay, scope: string, returnTo: st
   return `https://open.weixin.qq.com/connect/${page}?${query}#wechat_redirect`
 }
 
-async function describe(token: string, openId: string, isNewcomerWelcome: boolean): Promise<WeChatPerson> {
-  const person = await ask('userinfo', { access_token: token, openid: openId, lang: 'zh_CN' })
+async function describe(token: string, openId: string, isNewcomerWelcome: boolean, address: string) {
+  const person = await ask('userinfo', { access_token: token, openid: openId, lang: 'zh_CN' }, address)
   return {
     openId: person.openid!,
     unionId: person.unionid ?? '',
@@ -111,13 +108,23 @@ async function describe(token: string, openId: string, isNewcomerWelcome: boolea
   }
 }
 
-async function ask(path: string, query: Record<string, string>): Promise<WeChatReply> {
+/**
+ * Limits the invented codes and tokens that this server passes on for one IP address: after thousands, WeChat might
+ * refuse the operator's app. 200 colleagues can still sign in at the same moment.
+ */
+const countFailure = minuteLimiter(200, '微信验证失败的次数太多，请一分钟后再试')
+
+/** Asks WeChat about a code or token from this IP address. Refuses the API call if WeChat doesn't confirm it. */
+async function ask(path: string, query: Record<string, string>, address: string): Promise<WeChatReply> {
+  // Every question counts as a failure until WeChat has replied. Otherwise, thousands could be asked at the same moment.
+  const forgetFailure = countFailure(address)
   const response = await reach(`${api}/sns/${path}?${new URLSearchParams(query)}`)
   const reply = await readReply(response)
   if (reply.errcode || !reply.openid) {
     logRefusal([path, query.appid].filter(Boolean).join(' '), reply)
     throw new Refusal('error', '登陆失败,请重新再试')
   }
+  forgetFailure()
   return reply
 }
 
@@ -168,11 +175,11 @@ interface AllowedMobile {
 }
 
 /** Returns the phone number that a person has shared with the company's own mini program. */
-export async function readMobile({ code, encryptedData, iv }: AllowedMobile) {
+export async function readMobile({ code, encryptedData, iv }: AllowedMobile, address: string) {
   const { appId, secret } = settings.wechat.office
   if (!appId || !secret) refuse('服务器尚未接入微信小程序，请用短信验证手机号')
   const query = { appid: appId, secret, js_code: code, grant_type: 'authorization_code' }
-  const { session_key = '' } = await ask('jscode2session', query)
+  const { session_key = '' } = await ask('jscode2session', query, address)
   try {
     const key = createDecipheriv('aes-128-cbc', Buffer.from(session_key, 'base64'), Buffer.from(iv, 'base64'))
     const told = JSON.parse(key.update(encryptedData, 'base64', 'utf8') + key.final('utf8'))

@@ -63,7 +63,7 @@ export const tryLoginByAppUserInfo = outsideTransaction(
     shareUserId: fields.optionalId,
   },
   async ({ inDatabase, call }, { shareUserId, ...proof }) => {
-    const person = await identifyByWeChat(proof, call.isLocal)
+    const person = await identifyByWeChat(proof, call)
     return inDatabase(async (db) => {
       const userId = await findOrCreateByWeChat(db, person, shareUserId)
       return signIn(db, call, userId, person.openId)

@@ -39,8 +39,8 @@ export const getMobile = outsideTransaction(
     encryptedData: fields.requiredText('加密数据', 5000),
     iv: fields.requiredText('加密向量', 100),
   },
-  async ({ inDatabase, userId }, allowed) => {
-    const mobile = await readMobile(allowed)
+  async ({ inDatabase, userId, call }, allowed) => {
+    const mobile = await readMobile(allowed, call.address)
     await inDatabase((db) => recordProof(db, userId, mobile))
     return new Answer(null, '', { mobile })
   },
