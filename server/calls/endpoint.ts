@@ -112,7 +112,7 @@ export interface Endpoint<Body = unknown, Result = unknown> {
   guard: Guard<Fields, unknown>
   /** Fields of the body, without those of the guard. */
   fields: Fields
-  /** Waits for other services, or works for long, and so takes none of the caller's places; see places.ts. */
+  /** Waits for other services, or works for long, and so takes a place only while it uses the database; see places.ts. */
   isOutsideTransaction?: true
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
   /** Never set: tells TypeScript the types of body and result. */
@@ -213,10 +213,13 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
     guard,
     fields,
     async (pool, call, guardFields, readBody) => {
-      const context = await guard.admit(pool, call, guardFields)
-      const inDatabase = writerWithinAllowance(call, pool)
-      const answerOf: AnswerOf = (endpoint, call, body) =>
-        runInPlace(nameCaller(call.sessionToken, call.address), () => endpoint.run(pool, call, body))
+      const inPlace = <T>(step: () => Promise<T>) => runInPlace(nameCaller(call.sessionToken, call.address), step)
+      const admit = () => guard.admit(pool, call, guardFields)
+      // Guards that admit strangers don't use the database. Signing in would otherwise wait for a place twice.
+      const context = await (guard.allowsAnonymous ? admit() : inPlace(admit))
+      const write = writerWithinAllowance(call, pool)
+      const inDatabase: InDatabase = (step) => inPlace(() => write(step))
+      const answerOf: AnswerOf = (endpoint, call, body) => inPlace(() => endpoint.run(pool, call, body))
       return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
     },
   )

@@ -14,7 +14,7 @@ import type { Database } from '../database'
 import { ipAddressOf, isFromThisMachine } from './address'
 import type { Call, Endpoint } from './endpoint'
 import { findEndpoint, type FoundEndpoint } from './endpoints'
-import { nameCaller, noticeArrival, ownTurn, rememberOwner, reserveMemory, runInPlace } from './places'
+import { nameCaller, rememberOwner, reserveMemory, runInPlace } from './places'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { storedFileRoutes } from '../external/storage'
@@ -36,6 +36,9 @@ import { logFailure } from '../log'
 const phoneOrigins = ['https://localhost', 'capacitor://localhost']
 
 export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
+
+/** Runs a step of a request that isn't an API call, such as one for a picture, in one of its caller's places. */
+export type UseDatabase = <Result>(context: Context, step: (db: Database) => Promise<Result>) => Promise<Result>
 
 /** Creates the Hono application that answers all requests. It doesn't listen on a port itself. */
 export function createServer({ db, secret }: ServerData) {
@@ -81,7 +84,6 @@ export function createServer({ db, secret }: ServerData) {
   server.on(['GET', 'POST'], '/*', async (context, next) => {
     const found = findEndpoint(context.req.path)
     if (!found || found.endpoint.method !== context.req.method) return next()
-    noticeArrival()
     const isOpened = context.req.method === 'GET'
     const caller = callerOf(context)
     const body = isOpened ? context.req.query() : await readBody(context.req.raw, caller)
@@ -91,15 +93,17 @@ export function createServer({ db, secret }: ServerData) {
     // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
     return runInPlace(isOpened ? `${caller} printing` : caller, answer)
   })
+  // Pictures have places of their own: a page full of them would otherwise keep its person's next calls waiting.
+  const useDatabase: UseDatabase = (context, step) => runInPlace(`${callerOf(context)} files`, () => step(db))
 
   server.use(compress())
   server.route('/', standInPages)
-  server.route('/', storedFileRoutes(db))
+  server.route('/', storedFileRoutes(useDatabase))
   server.route('/', videos)
   server.route('/', pictures)
   server.route('/', phoneAppUpdatesAndLinks)
-  server.route('/', sharedFiles(db))
-  server.route('/', customerServiceRoutes(db))
+  server.route('/', sharedFiles(useDatabase))
+  server.route('/', customerServiceRoutes(useDatabase))
 
   server.onError((error, context) => {
     logFailure(`${context.req.method} ${context.req.path} failed`, error)
@@ -112,14 +116,16 @@ const callerOf = (context: Context) => nameCaller(getCookie(context, sessionCook
 
 /** Looks up the caller, runs the endpoint, and turns its result into a response. */
 async function answerCall(context: Context, db: Database, found: FoundEndpoint, body: Record<string, unknown>) {
-  await ownTurn()
   const { endpoint } = found
   const isOpened = endpoint.method === 'GET'
   // After a reload, the page would otherwise have to wait for its own earlier calls.
   if ((isOpened || isReadingCall(found)) && context.req.raw.signal.aborted) return context.body(null)
   const sessionToken = getCookie(context, sessionCookieName)
   const reader = isOpened && readerOfSignedAddress(context.req.url)
-  const session = sessionToken && !reader ? await findSession(db, sessionToken) : undefined
+  const lookUp = async () => (sessionToken && !reader ? findSession(db, sessionToken) : undefined)
+  // All other calls already have a place, and people who sign in have no session to look up.
+  const needsPlace = endpoint.isOutsideTransaction && sessionToken
+  const session = await (needsPlace ? runInPlace(callerOf(context), lookUp) : lookUp())
   if (session) rememberOwner(sessionToken!, { ...session, address: '' })
   const call: Call = {
     path: found.path,

@@ -8,23 +8,25 @@ import { sessionCookieName } from './sessionCookie'
 
 const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
 
-test('a fifth call at once waits, but neither colleagues, calls to other services nor pictures do', async () => {
+test('a fifth call at once waits, but neither colleagues nor pictures do', async () => {
   let fail = () => {}
   const failure = new Promise<void>((_, reject) => (fail = () => reject(new Error('failed'))))
   const four = Array.from({ length: 4 }, () => runInPlace(nameCaller(lin.session, ''), () => failure))
   let isAnswered = false
-  const fifth = lin('/cash/ac/getList', { teamId }).finally(() => (isAnswered = true))
+  const waiting = [lin('/cash/ac/getList', { teamId }), lin('/map/lookAt', { lat: 'nowhere' })]
+  for (const call of waiting) void call.then(() => (isAnswered = true))
 
   expect(await sun('/cash/ac/getList', { teamId })).toMatchObject({ state: 'success' })
-  expect(await lin('/map/lookAt', { lat: 'nowhere' })).toMatchObject({ state: 'error' })
   const headers = { cookie: `${sessionCookieName}=${lin.session}` }
-  expect((await testServer.server.request('/common/getBarCode?code=7', { headers })).status).toBe(200)
+  const open = async (address: string) => (await testServer.server.request(address, { headers })).status
+  expect(await open('/common/getBarCode?code=7')).toBe(200)
+  expect(await open(`/files/${teamId}/${'0'.repeat(32)}.jpg`)).toBe(404)
   expect(isAnswered).toBe(false)
 
   // Failed calls give their places back, too.
   fail()
   await Promise.allSettled(four)
-  expect(await fifth).toMatchObject({ state: 'success' })
+  expect(await Promise.all(waiting)).toMatchObject([{ state: 'success' }, { state: 'error' }])
 })
 
 test('long bodies that wait can’t fill the memory, and strangers can sign in meanwhile', async () => {

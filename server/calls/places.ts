@@ -14,13 +14,18 @@ interface Places {
 }
 const placesOf = new Map<string, Places>()
 
-/** Runs `work` as soon as fewer than four calls of this caller are running. */
+/**
+ * Runs `work`, which uses the database, as soon as fewer than four calls of this caller are running. Never call it inside
+ * `work` for the same caller: four such calls would wait for each other's places forever.
+ */
 export async function runInPlace<Result>(caller: string, work: () => Promise<Result>) {
+  arrived++
   const places = placesOf.get(caller) ?? { taken: 0, waiting: [] }
   placesOf.set(caller, places)
   if (places.taken < mostAtOnce) places.taken++
   else await new Promise<void>((start) => places.waiting.push(start))
   try {
+    await ownTurn()
     return await work()
   } finally {
     const startNext = places.waiting.shift()
@@ -79,11 +84,9 @@ let turns: Promise<unknown> = Promise.resolve()
  * Starts calls one after the other, and lets Node read new requests in between. Otherwise a crowd of calls to the
  * embedded database, which runs in this process, would keep everybody else waiting.
  */
-export const ownTurn = () => (turns = turns.then(readNewRequests))
+const ownTurn = () => (turns = turns.then(readNewRequests))
 
 let arrived = 0
-export const noticeArrival = () => void arrived++
-
 /**
  * Goes on while requests arrive, because Node accepts only one new connection in each round of its event loop. The limit
  * lets calls run even if requests never stop arriving.

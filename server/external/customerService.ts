@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { Hono } from 'hono'
 import { createHash } from 'node:crypto'
-import type { Database } from '../database'
+import type { UseDatabase } from '../calls/http'
 import { settings } from '../settings'
 import { serviceMessage } from '../tables/portal'
 
@@ -32,7 +32,7 @@ export function miniProgramOriginalIdOf(name: string) {
 const readMessage = (body: string) => JSON.parse(body.replace(/("MsgId"\s*:\s*)(\d+)/, '$1"$2"')) as Message
 
 /** Receives from WeChat what people write to the customer service of a product's mini program, and stores it. */
-export function customerServiceRoutes(db: Database) {
+export function customerServiceRoutes(useDatabase: UseDatabase) {
   const { token, miniPrograms } = settings.customerService
   const service = new Hono()
 
@@ -56,10 +56,8 @@ export function customerServiceRoutes(db: Database) {
     if (content && projectId) {
       const at = dayjs.unix(message.CreateTime).format('YYYY-MM-DD HH:mm:ss')
       // WeChat sends a message again if our reply was lost: store it only once.
-      await db
-        .insert(serviceMessage)
-        .values({ messageId: message.MsgId, userOpenId: message.FromUserName, projectId, content, at })
-        .onConflictDoNothing()
+      const stored = { messageId: message.MsgId, userOpenId: message.FromUserName, projectId, content, at }
+      await useDatabase(context, (db) => db.insert(serviceMessage).values(stored).onConflictDoNothing())
     }
     return context.text('success')
   })

@@ -10,10 +10,12 @@ import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files'
-import type { Database } from '../database'
+import type { InDatabase } from '../calls/endpoint'
+import type { UseDatabase } from '../calls/http'
 import { processPicture } from '../pictures/redraw'
 import { signingSecret } from '../secret'
 import { runInPlace } from '../calls/places'
+import { preparedQuery } from '../calls/prepared'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
 import { attachment, storedFile } from '../tables/files'
@@ -141,13 +143,13 @@ const folder = () => join(settings.dataFolder, 'files')
  * Serves uploaded files from this server's disk or, if they are in object storage, redirects there. Also accepts signed
  * uploads to the disk.
  */
-export function storedFileRoutes(db: Database) {
+export function storedFileRoutes(useDatabase: UseDatabase) {
   const storage = new Hono()
 
   storage.post('/files', async (context) => {
     // Phones then upload to object storage: files that arrive here would only fill the disk.
     if (!usesDiskStorage()) return context.notFound()
-    const status = await receive(db, context.req.raw).catch(() => 400 as const)
+    const status = await receive((step) => useDatabase(context, step), context.req.raw).catch(() => 400 as const)
     return context.body(null, status)
   })
 
@@ -162,22 +164,8 @@ export function storedFileRoutes(db: Database) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : thumbnailAddress(address))
     }
-    const attachmentName = db
-      .select({ fileName: attachment.fileName })
-      .from(attachment)
-      .where(eq(attachment.fileId, storedFile.fileId))
-      .limit(1)
     // Profile pictures have no row in `stored_file`: they are always served.
-    const [file] = await db
-      .select({
-        droppedAt: storedFile.droppedAt,
-        ifTeamValue: team.ifValue,
-        fileName: sql<string | null>`coalesce(${cabinetItem.itemName}, (${attachmentName}))`,
-      })
-      .from(storedFile)
-      .innerJoin(team, eq(team.teamId, storedFile.teamId))
-      .leftJoin(cabinetItem, eq(cabinetItem.itemId, storedFile.fileId))
-      .where(eq(storedFile.fileId, fileId))
+    const [file] = await useDatabase(context, (db) => fileOf(db).execute({ fileId }))
     if (file && (file.droppedAt || file.ifTeamValue === 'N')) return context.notFound()
     const fileName = file?.fileName ?? undefined
     if (!usesDiskStorage()) return sendStoredFile(context, teamId, fileId, fileName)
@@ -188,6 +176,25 @@ export function storedFileRoutes(db: Database) {
 
   return storage
 }
+
+const fileOf = preparedQuery((db) => {
+  const attachmentName = db
+    .select({ fileName: attachment.fileName })
+    .from(attachment)
+    .where(eq(attachment.fileId, storedFile.fileId))
+    .limit(1)
+  return db
+    .select({
+      droppedAt: storedFile.droppedAt,
+      ifTeamValue: team.ifValue,
+      fileName: sql<string | null>`coalesce(${cabinetItem.itemName}, (${attachmentName}))`,
+    })
+    .from(storedFile)
+    .innerJoin(team, eq(team.teamId, storedFile.teamId))
+    .leftJoin(cabinetItem, eq(cabinetItem.itemId, storedFile.fileId))
+    .where(eq(storedFile.fileId, sql.placeholder('fileId')))
+    .prepare('stored_file_of_id')
+})
 
 const isMedia = (fileId: string) => ['picture', 'video', 'sound'].includes(fileKind(fileId))
 
@@ -285,7 +292,7 @@ function shownInBrowser(fileId: string) {
 type Outcome = 200 | 400 | 403 | 500
 
 /** Stores the file of an upload form, and returns the HTTP status for the phone. */
-async function receive(db: Database, request: Request): Promise<Outcome> {
+async function receive(inDatabase: InDatabase, request: Request): Promise<Outcome> {
   const form: Record<string, string> = {}
   let outcome: Promise<Outcome> = Promise.resolve(400)
   const parts = busboy({
@@ -297,7 +304,7 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
     // If the upload is cut off, `pipeline` below throws. Without this listener, the file's own error would end the
     // server.
     content.on('error', () => {})
-    outcome = store(db, form, content)
+    outcome = store(inDatabase, form, content)
     // If `store` throws, the rest of the upload needn't be read: end it.
     outcome.catch((error) => parts.destroy(error))
   })
@@ -309,7 +316,7 @@ async function receive(db: Database, request: Request): Promise<Outcome> {
  * Stores one file and returns the HTTP status. Even if that fails, reads the upload to its end, because phones read the
  * reply only then. Throws if the upload was cut off, is too large or has been started again.
  */
-async function store(db: Database, form: Record<string, string>, content: Readable): Promise<Outcome> {
+async function store(inDatabase: InDatabase, form: Record<string, string>, content: Readable): Promise<Outcome> {
   const allowed = readPolicy(form)
   if (!allowed) {
     content.resume()
@@ -327,10 +334,12 @@ async function store(db: Database, form: Record<string, string>, content: Readab
       if ((await write(arriving, content, allowed.size)) !== allowed.size) return 400
       await rename(arriving, target)
     }
-    await db
-      .update(storedFile)
-      .set({ storedAt: sql`localtimestamp` })
-      .where(eq(storedFile.fileId, fileId))
+    await inDatabase((db) =>
+      db
+        .update(storedFile)
+        .set({ storedAt: sql`localtimestamp` })
+        .where(eq(storedFile.fileId, fileId)),
+    )
     return 200
   } catch (error) {
     // A later try of the same upload has deleted this one's file: the rest needn't be read.

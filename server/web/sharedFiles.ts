@@ -7,6 +7,7 @@ import { findTeamAndMember } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
 import { readerOfSignedAddress, signAddress } from '../calls/signedAddress'
 import { countPasswordTry, forgetPasswordTries } from '../calls/passwordTries'
+import type { UseDatabase } from '../calls/http'
 import type { Database } from '../database'
 import { sendStoredFile } from '../external/storage'
 import { mayUseRoot } from '../domain/filing/folders'
@@ -15,7 +16,7 @@ import { cabinetItem, cabinetLink, cabinetLog } from '../tables/filing'
 import { storedFile } from '../tables/files'
 
 /** The page behind a share link of the file cabinet, for any browser and without an account. */
-export function sharedFiles(db: Database) {
+export function sharedFiles(useDatabase: UseDatabase) {
   const pages = new Hono()
 
   pages.use('/shared/*', async (context, next) => {
@@ -24,21 +25,25 @@ export function sharedFiles(db: Database) {
     context.header('referrer-policy', 'same-origin')
   })
 
-  pages.get('/shared', async (context) => {
-    const shared = await findShared(db, context.req.query('linkId'))
-    if (!shared) return context.html(gonePage, 404, pageHeaders)
-    if (shared.passwordHash) return context.html(passwordPage(shared), 200, pageHeaders)
-    return context.html(await openedPage(db, shared), 200, pageHeaders)
-  })
+  pages.get('/shared', (context) =>
+    useDatabase(context, async (db) => {
+      const shared = await findShared(db, context.req.query('linkId'))
+      if (!shared) return context.html(gonePage, 404, pageHeaders)
+      if (shared.passwordHash) return context.html(passwordPage(shared), 200, pageHeaders)
+      return context.html(await openedPage(db, shared), 200, pageHeaders)
+    }),
+  )
 
   pages.post('/shared', onlyPassword, async (context) => {
-    const shared = await findShared(db, context.req.query('linkId'))
-    if (!shared) return context.html(gonePage, 404, pageHeaders)
     // A body that isn't a form counts as an empty password.
     const { password } = await context.req.parseBody().catch(() => ({ password: '' }))
-    const trouble = shared.passwordHash && (await checkPassword(db, shared, String(password ?? '').trim()))
-    if (trouble) return context.html(passwordPage(shared, trouble), 403, pageHeaders)
-    return context.html(await openedPage(db, shared), 200, pageHeaders)
+    return useDatabase(context, async (db) => {
+      const shared = await findShared(db, context.req.query('linkId'))
+      if (!shared) return context.html(gonePage, 404, pageHeaders)
+      const trouble = shared.passwordHash && (await checkPassword(db, shared, String(password ?? '').trim()))
+      if (trouble) return context.html(passwordPage(shared, trouble), 403, pageHeaders)
+      return context.html(await openedPage(db, shared), 200, pageHeaders)
+    })
   })
 
   pages.get('/shared/file', async (context) => {
@@ -47,7 +52,7 @@ export function sharedFiles(db: Database) {
     // there is one.
     if (readerOfSignedAddress(context.req.url) !== linkId)
       return context.redirect(`/shared?${new URLSearchParams({ linkId })}`)
-    const shared = await findShared(db, linkId)
+    const shared = await useDatabase(context, (db) => findShared(db, linkId))
     if (!shared) return context.html(gonePage, 404, pageHeaders)
     return sendStoredFile(context, shared.teamId, shared.fileId, shared.fileName)
   })
