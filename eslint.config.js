@@ -23,7 +23,7 @@ const noSpreadLiterals = {
 }
 
 export default typescript.config(
-  { ignores: ['dist', 'data', 'phone', '.types', 'server/migrations'] },
+  { ignores: ['dist', 'data', 'phone', 'phone-check', '.types', 'server/migrations'] },
   typescript.configs.recommended,
   vue.configs['flat/essential'],
   {

@@ -9,14 +9,17 @@ import './prepare.mjs'
 
 const site = 'https://dizi.example.com'
 const keys = mkdtempSync(join(tmpdir(), 'dizi-key-'))
-Object.assign(process.env, { PUBLIC_URL: site, UPDATE_KEY: join(keys, 'key.pem') })
+// Releases are built from the folder "phone".
+const folder = 'phone-check'
+process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
+Object.assign(process.env, { PUBLIC_URL: site, UPDATE_KEY: join(keys, 'key.pem'), PHONE_PROJECTS: folder })
 await import('./phone.mjs')
 const { nextVersion } = await import('./nextVersion.mjs')
 rmSync(keys, { recursive: true })
 
-const read = (path) => readFileSync(join('phone', path), 'utf8')
-const textsIn = (folder) =>
-  readdirSync(folder, { recursive: true, withFileTypes: true })
+const read = (path) => readFileSync(join(folder, path), 'utf8')
+const textsIn = (path) =>
+  readdirSync(path, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile() && /\.(ts|vue|js)$/.test(entry.name))
     .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8'))
     .join('\n')
@@ -31,7 +34,7 @@ const projects = {
 }
 for (const [project, { files, plugins }] of Object.entries(projects)) {
   assert.equal(read(`${files}/public/index.html`).match(/<script type="module"/g)?.length, 1, `${project}: the app`)
-  assert(textsIn(`phone/${files}/public/assets`).includes(site), `${project}: the server's address`)
+  assert(textsIn(`${folder}/${files}/public/assets`).includes(site), `${project}: the server's address`)
   const licenses = read(`${files}/public/licenses.md`)
   for (const plugin of used) {
     assert(read(plugins).includes(plugin), `${project}: ${plugin}`)
@@ -92,8 +95,8 @@ assert(lists('PBXGroup', manifest) && lists('PBXResourcesBuildPhase', resource),
 // Fails if the app requests an Android permission that isn't listed here. `asked` are those that people have to grant:
 // before adding one, make sure that the app explains it first.
 const permissions = ['android/app/src/main', ...[...used].map((plugin) => `../node_modules/${plugin}/android/src/main`)]
-  .filter((folder) => readdirSync(join('phone', folder)).includes('AndroidManifest.xml'))
-  .flatMap((folder) => read(`${folder}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])
+  .filter((source) => readdirSync(join(folder, source)).includes('AndroidManifest.xml'))
+  .flatMap((source) => read(`${source}/AndroidManifest.xml`).match(/android\.permission\.\w+/g) ?? [])
 const asked = ['ACCESS_COARSE_LOCATION', 'ACCESS_FINE_LOCATION', 'CAMERA']
 const given = ['ACCESS_NETWORK_STATE', 'ACCESS_WIFI_STATE', 'CHANGE_NETWORK_STATE', 'CHANGE_WIFI_STATE', 'INTERNET']
 const expected = [...asked, ...given].sort().map((name) => `android.permission.${name}`)

@@ -1,12 +1,14 @@
-import { installPackages, runOrExit } from './prepare.mjs'
+import { installPackages, runQuietlyOrExit as check } from './prepare.mjs'
 
 installPackages()
 await import('./types.mjs')
-runOrExit('npx', 'prettier', '--check', '--log-level', 'warn', '.')
-runOrExit('npx', 'eslint', '.')
-runOrExit('npx', 'vue-tsc', '--noEmit')
-runOrExit(process.execPath, 'scripts/build.mjs')
-runOrExit(process.execPath, 'scripts/size.mjs')
-runOrExit('npx', 'eslint', '--config', 'scripts/oldestPhones.eslint.mjs', 'dist/app/assets')
-runOrExit(process.execPath, 'scripts/check-phone.mjs')
-runOrExit(process.execPath, 'scripts/bench.mjs', '--trial')
+check('npx', 'prettier', '--check', '--log-level', 'warn', '.')
+check('npx', 'eslint', '.')
+check('npx', 'vue-tsc', '--noEmit')
+check(process.execPath, 'scripts/build.mjs')
+check(process.execPath, 'scripts/size.mjs')
+check('npx', 'eslint', '--config', 'scripts/oldestPhones.eslint.mjs', 'dist/app/assets')
+check(process.execPath, 'scripts/check-phone.mjs')
+check(process.execPath, 'scripts/bench.mjs', '--trial')
+
+console.log('All checks passed.')

@@ -1,4 +1,4 @@
-// Creates the Android and iOS projects of the phone app in the folder "phone", from scratch each time.
+// Creates the Android and iOS projects of the phone app, from scratch each time.
 import { execSync } from 'node:child_process'
 import { appendFileSync, cpSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { dirname, join } from 'node:path'
@@ -10,6 +10,8 @@ const { default: sharp } = await import('sharp')
 const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
 const { findOrCreatePublicKey } = await import('./signUpdate.mjs')
 
+/** Folder of the projects. It must be in the root folder: the projects find "node_modules" beside it. */
+const folder = process.env.PHONE_PROJECTS ?? 'phone'
 const { name, version } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
 const { minVersion } = JSON.parse(readFileSync('rules/phonePlugins.json', 'utf8'))
 if (version < minVersion) {
@@ -55,12 +57,12 @@ const config = {
   },
 }
 
-rmSync('phone', { recursive: true, force: true })
-mkdirSync('phone')
-writeFileSync('phone/capacitor.config.json', JSON.stringify(config, null, 2))
+rmSync(folder, { recursive: true, force: true })
+mkdirSync(folder)
+writeFileSync(`${folder}/capacitor.config.json`, JSON.stringify(config, null, 2))
 // Capacitor looks for its plugins in the `dependencies` of the project's package.json.
 const { dependencies } = JSON.parse(readFileSync('package.json', 'utf8'))
-writeFileSync('phone/package.json', JSON.stringify({ name, version: '1.0.0', dependencies }))
+writeFileSync(`${folder}/package.json`, JSON.stringify({ name, version: '1.0.0', dependencies }))
 mendWeChatPlugin()
 const capacitor = 'node ../node_modules/@capacitor/cli/bin/capacitor'
 const addProjects = `${capacitor} add android && ${capacitor} add ios`
@@ -68,7 +70,7 @@ const addProjects = `${capacitor} add android && ${capacitor} add ios`
 const isNodeNewEnough = Number(process.versions.node.split('.')[0]) >= 22
 execSync(
   isNodeNewEnough ? addProjects : `npx --yes --loglevel=error --ignore-scripts=false -p node@22 -c "${addProjects}"`,
-  { cwd: 'phone', stdio: ['ignore', 'ignore', 'inherit'] },
+  { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] },
 )
 
 /**
@@ -90,11 +92,11 @@ function change(path, ...changes) {
  */
 function mendWeChatPlugin() {
   const plugin = 'node_modules/@capgo/capacitor-wechat'
-  cpSync(plugin, `phone/${plugin}`, { recursive: true })
+  cpSync(plugin, `${folder}/${plugin}`, { recursive: true })
   // Lets the app's `WXEntryActivity` see WeChat's SDK. Otherwise it doesn't compile: the plugin's class that it extends
   // implements an interface of the SDK.
-  change(`phone/${plugin}/android/build.gradle`, ['implementation "com.tencent', 'api "com.tencent'])
-  const swift = `phone/${plugin}/ios/Sources/CapacitorWechatPlugin`
+  change(`${folder}/${plugin}/android/build.gradle`, ['implementation "com.tencent', 'api "com.tencent'])
+  const swift = `${folder}/${plugin}/ios/Sources/CapacitorWechatPlugin`
   // The plugin waits for a notification that Capacitor never posts, so iPhones lose WeChat's reply.
   change(
     `${swift}/CapacitorWechatPlugin.swift`,
@@ -122,7 +124,7 @@ function write(path, content) {
 }
 
 // --- Android ---
-const android = 'phone/android/app'
+const android = `${folder}/android/app`
 const java = join(android, 'src/main/java', ...appId.split('.'))
 
 change(`${android}/build.gradle`, ['versionCode 1', `versionCode ${version}`], ['"1.0"', `"${version}"`])
@@ -207,7 +209,7 @@ public class WXEntryActivity extends WechatResponseActivity {}
 )
 
 // --- iOS ---
-const ios = 'phone/ios/App'
+const ios = `${folder}/ios/App`
 const text = (value) => `<string>${value}</string>`
 const list = (...texts) => `<array>${texts.map(text).join('')}</array>`
 const locationUse = '用于打卡、签到和查看附近的客户'
@@ -309,9 +311,9 @@ async function draw(path) {
   const isOpaque = ground !== '#0000'
   writeFileSync(path, await (isOpaque ? sharp(await picture.png().toBuffer()).removeAlpha() : picture).png().toBuffer())
 }
-const pictures = readdirSync('phone', { recursive: true }).filter((path) =>
+const pictures = readdirSync(folder, { recursive: true }).filter((path) =>
   /(ic_launcher\w*|splash[\w-]*|AppIcon[^/]*)\.png$/.test(path),
 )
-await Promise.all(pictures.map((path) => draw(join('phone', path))))
+await Promise.all(pictures.map((path) => draw(join(folder, path))))
 
-console.log(`The projects of ${name} ${version} for ${site} are in phone/android and phone/ios.`)
+console.log(`The projects of ${name} ${version} for ${site} are in ${folder}/android and ${folder}/ios.`)

@@ -7,8 +7,17 @@ import { findProgram, hasWebKit } from './findProgram.mjs'
 process.chdir(join(import.meta.dirname, '..'))
 
 /** Runs a command. If it fails, prints the reason and ends this process. */
-export function runOrExit(command, ...args) {
-  const { status, signal, error } = spawnSync(command, args, { stdio: 'inherit' })
+export const runOrExit = (command, ...args) =>
+  exitIfFailed(command, args, spawnSync(command, args, { stdio: 'inherit' }))
+
+/** Like `runOrExit`, but prints what the command says only if it fails. */
+export function runQuietlyOrExit(command, ...args) {
+  const ended = spawnSync(command, args, { encoding: 'utf8', maxBuffer: Infinity })
+  if (ended.status !== 0) console.error(ended.stdout, ended.stderr)
+  exitIfFailed(command, args, ended)
+}
+
+function exitIfFailed(command, args, { status, signal, error }) {
   if (status === 0) return
   const reason = error?.message ?? (signal ? `stopped from outside (${signal})` : `exit code ${status}`)
   console.error(`\n${[command, ...args].join(' ')} failed: ${reason}`)
