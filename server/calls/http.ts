@@ -143,7 +143,9 @@ async function answerCall(context: Context, db: Database, found: FoundEndpoint, 
     const reply = await endpoint.run(db, call, body)
     const caller = reader ? `${reader} at ${call.address}` : callerOf(context)
     if (reply instanceof Response) {
-      return send(context, caller, new Uint8Array(await reply.arrayBuffer()), Object.fromEntries(reply.headers))
+      const bytes = new Uint8Array(await reply.arrayBuffer())
+      // Lists must still open while a printed document with many photos loads on a slow connection.
+      return send(context, `${caller} printing`, bytes, Object.fromEntries(reply.headers))
     }
     if ('sessionId' in reply) setSessionCookie(context, String(reply.sessionId))
     // Otherwise the cookie would expire 400 days after the sign-in, however often the app is used.
