@@ -82,7 +82,7 @@ test('each record has a number of its own, even if several are sent at once or t
 })
 
 test('private values appear in no list, search or report for people who may not see them', async () => {
-  const { formId } = await design()
+  const { formId } = await design({ readUserIds: zhou.userId })
   const recId = await fillIn(lin, formId, { title: '面包', score: '4321.75' })
   const filter = { formId, customFieldFilter: [{ fieldId: 'score', value: '4321.75' }] }
   const seenBy = async (caller: Caller) => {
@@ -94,6 +94,7 @@ test('private values appear in no list, search or report for people who may not 
     return [JSON.stringify(replies).includes('4321.75'), (await caller('/form/rec/getList', filter)).obj.total]
   }
   expect(await seenBy(lin)).toEqual([true, 1])
+  expect(await seenBy(zhou)).toEqual([true, 1])
   expect(await seenBy(sun)).toEqual([false, 0])
 })
 

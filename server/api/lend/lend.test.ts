@@ -49,7 +49,7 @@ test('goods leave the stock when they are handed out, and what comes back is cou
 
   expect((await step(zhao, 'still', lendId, { returnQty: 4 })).msg).toBe('“电钻”只借出了3件')
   expect((await step(zhao, 'still', lendId, { returnQty: 0 })).msg).toBe('请填写归还的数量')
-  await step(zhao, 'still', lendId, { returnQty: 1 }, { returnRemark: '两把还在工地' })
+  await step(zhao, 'still', lendId, { returnQty: 1 }, { ifForceFinish: undefined, returnRemark: '两把还在工地' })
   expect(await stockOf(drill)).toEqual(['3', '2'])
   expect((await step(zhao, 'still', lendId, { returnQty: 0 })).msg).toContain('此前已归还1件')
   const overdue = (await lin('/lend/lend/getOverdueItemList', { teamId, rows: 1000 })).obj.list
