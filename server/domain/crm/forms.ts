@@ -1,6 +1,6 @@
 import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import type { RecordKind, BuiltInFieldId } from '../../../rules/crm'
+import type { RecordKind } from '../../../rules/crm'
 import { bracketVariants } from '../../../rules/names'
 import { Answer, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -88,9 +88,6 @@ interface Form extends Partial<{ [Name in keyof typeof content]: v.InferOutput<(
   ifCheckRepeat: string
 }
 
-/** Names by which forms send a field, if they differ from its id. */
-const sentAs: Partial<Record<BuiltInFieldId, keyof Form>> = { birthdate: 'birthDate' }
-
 /**
  * Refuses names that are missing in the team's list, such as a deleted tag. A record may keep the names that it had
  * before: callers leave them out of `names`.
@@ -136,7 +133,9 @@ export async function requireListedValues(
 async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, before?: CrmRecord) {
   const mistakes: Record<string, string> = {}
   for (const { fieldId, fieldName, ifRequire } of builtInFieldsWithSettings(team, kind)) {
-    const name = sentAs[fieldId] ?? (fieldId as keyof Form)
+    // Forms send the salesperson's id instead of the name, and no agent.
+    if (fieldId === 'salesName' || fieldId === 'agentName') continue
+    const name = fieldId === 'birthdate' ? 'birthDate' : fieldId
     if (ifRequire === 'Y' && form[name] === '') mistakes[name] = `请填写${fieldName}`
   }
   const definitions = await customFields(db, team.teamId, kind)

@@ -1,3 +1,5 @@
+import type { BuiltInFieldId } from '@/rules/crm'
+
 /** Initial values in the form of a lead or customer. */
 export const blankRecord = ({
   ifPublic,
@@ -35,7 +37,7 @@ export const blankRecord = ({
 export type RecordFieldName = keyof ReturnType<typeof blankRecord>
 
 /** Fields by which duplicates are found. */
-export const identifyingFields: readonly RecordFieldName[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
+export const identifyingFields: readonly BuiltInFieldId[] = ['cusNo', 'cusName', 'manName', 'mobile', 'tel']
 
 /** Name of a form field in the team's field settings. */
 export const fieldIdInSettings = (name: string) => ({ salesId: 'salesName', birthDate: 'birthdate' })[name] ?? name
