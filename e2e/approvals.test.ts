@@ -176,6 +176,7 @@ test('after a lost reply, the person can open the saved draft and submit it', as
   await applicant.sees('周白露审批中')
 
   await zhou.open(`/appr/home/main?teamId=${teamId}`)
+  await expect.poll(() => zhou.page.locator('nav').innerText()).toMatch(/^1\s+我的审批\s+2\s+我的申请\s+抄送我的$/)
   await go(zhou, '我的审批', '我的审批')
   // The second tap lands on a button for the decision, before anybody can have read the application.
   await zhou.doubleTap('打蛋器', async () => {

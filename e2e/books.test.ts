@@ -108,6 +108,12 @@ test('a month with approved vouchers can be closed, and its statements add up', 
   await goBack()
   await phone.tap('损益表')
   await expect.poll(() => row('四、净利润').innerText()).toMatch(/\s800\.00$/)
+  await goBack()
+  await phone.tap('科目明细帐')
+  await phone.tap('选择会计科目')
+  await phone.tap('1001 库存现金')
+  const amounts = () => onTop().locator('.amount').allInnerTexts()
+  await expect.poll(amounts).toEqual(['借:930.00', '合计:借930.00，贷0.00'])
 })
 
 test('a voucher number that somebody typed isn’t replaced by a suggestion that arrives later, and is refused if taken', async () => {

@@ -127,6 +127,18 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
   await manager.page.unroute(customers)
   await manager.tap('重试')
   await top(manager).getByTitle('云上花店').click()
+
+  // Without a connection, the home shows the last figures. The sample company's real ones hardly differ.
+  const figures = { getBirthdateCount: 1, getTodayQty: 2, getAlertQty: 3, getSetPublicQty: 4 }
+  for (const [call, obj] of Object.entries(figures))
+    await seller.page.route(`**/${call}`, (route) => route.fulfill({ json: { state: 'success', obj } }))
+  await seller.open(`/crm/home/main?teamId=${teamId}`)
+  await seller.hasLoaded()
+  await seller.page.route('**/crm/*/get*', (route) => route.abort())
+  await seller.page.reload()
+  const counters = top(seller).locator('.counters')
+  await expect.poll(() => counters.innerText()).toBe('生日提醒\n1\n今日待办\n2\n过程提醒\n3\n公海提醒\n4')
+  await seller.page.unrouteAll()
 })
 
 test('tags chosen quickly on a slow connection are all saved, without a warning about other people’s changes', async () => {

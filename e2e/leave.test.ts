@@ -89,4 +89,8 @@ test('leave is applied for and approved, and its dates can be changed afterwards
   await applicant.tap('确定')
   await applicant.tap('保存')
   await applicant.sees(new RegExp(`上午~.*${tomorrow} 上午$`))
+
+  const span = 'startDate=2024-03-04&startAmPm=pm&endDate=2024-03-06&endAmPm=am'
+  await applicant.open(`/attend/work/edit?bukaType=外出&teamId=${teamId}&${span}`)
+  await applicant.sees('开始日期2024-03-04开始时段下午结束日期2024-03-06结束时段上午')
 })

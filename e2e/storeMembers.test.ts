@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
@@ -83,4 +84,12 @@ test('top-ups of both cards of a new member count in their balances, and deletin
   await tap('王芳')
   await sees('计次卡剩余次数')
   expect(await page.locator('.page:not(.under)').innerText()).toMatch(/储值卡余额\s+0\.00\s+计次卡剩余次数\s+10/)
+
+  const employee = await app.phone()
+  await employee.signIn('孙芒种')
+  const { teamOf } = await openSamples(employee)
+  await employee.open(`/vip/cus/main?teamId=${teamOf('vip')}`)
+  await employee.tap('陈谷雨')
+  await employee.sees('编辑')
+  expect(await employee.shown('删除').count(), 'employees may edit members, but not delete them').toBe(0)
 })
