@@ -13,7 +13,7 @@ export const runOrExit = (command, ...args) =>
 /** Like `runOrExit`, but prints what the command says only if it fails. */
 export function runQuietlyOrExit(command, ...args) {
   const ended = spawnSync(command, args, { encoding: 'utf8', maxBuffer: Infinity })
-  if (ended.status !== 0) console.error(ended.stdout, ended.stderr)
+  if (ended.status !== 0) console.error([ended.stdout, ended.stderr].join(''))
   exitIfFailed(command, args, ended)
 }
 
