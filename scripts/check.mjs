@@ -3,7 +3,7 @@ import { installPackages, runQuietlyOrExit as check } from './prepare.mjs'
 installPackages()
 await import('./types.mjs')
 check('npx', 'prettier', '--check', '--log-level', 'warn', '.')
-check('npx', 'eslint', '.')
+check('npx', 'eslint', '--max-warnings', '0', '.')
 check('npx', 'vue-tsc', '--noEmit')
 check(process.execPath, 'scripts/build.mjs')
 check(process.execPath, 'scripts/size.mjs')
