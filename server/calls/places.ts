@@ -4,8 +4,11 @@ import { isVisitor, type Caller } from './allowance'
 // Callers must not hold up each other. So each has few places for calls that run at the same time, and little memory for
 // those that wait.
 
-/** Calls that run at the same time for one caller. Otherwise, a few long lists in parallel would keep everybody waiting. */
-const mostAtOnce = 4
+/**
+ * Calls that run at the same time for one caller. Otherwise, a few long lists in parallel would keep everybody waiting.
+ * Somebody who hasn't read a megabyte of earlier replies gets only one call at a time: on a slow line, more wouldn't help.
+ */
+const mostAtOnce = (caller: string) => ((bytesOf.get(`${caller} replies`) ?? 0) > 1_000_000 ? 1 : 4)
 
 interface Places {
   taken: number
@@ -22,15 +25,18 @@ export async function runInPlace<Result>(caller: string, work: () => Promise<Res
   arrived++
   const places = placesOf.get(caller) ?? { taken: 0, waiting: [] }
   placesOf.set(caller, places)
-  if (places.taken < mostAtOnce) places.taken++
+  if (places.taken < mostAtOnce(caller)) places.taken++
   else await new Promise<void>((start) => places.waiting.push(start))
   try {
     await ownTurn()
     return await work()
   } finally {
-    const startNext = places.waiting.shift()
-    if (startNext) startNext()
-    else if (!--places.taken) placesOf.delete(caller)
+    places.taken--
+    while (places.waiting.length && places.taken < mostAtOnce(caller)) {
+      places.taken++
+      places.waiting.shift()!()
+    }
+    if (!places.taken) placesOf.delete(caller)
   }
 }
 
