@@ -46,7 +46,7 @@ export function supportKeyboard() {
   document.addEventListener('keyup', ({ key }) => key === 'Tab' && focusSheetOver(document.activeElement!))
 }
 
-/** Whether the previous key was Enter or Space on a control. In texts, words can arrive without keys, such as by voice. */
+/** Whether the previous key was Enter or Space on a control. */
 let hasJustPressed = false
 
 /** Does what a key is for. Returns false if that is left to the browser. */
@@ -56,6 +56,7 @@ function handle(event: KeyboardEvent) {
   // Tab would lead to the fields of a form that waits for its uploads, and they must stay as they are.
   if (key === 'Tab' && document.querySelector('.van-toast--unclickable .cancel-area')) return true
   const isClick = isPress(event)
+  // In a text field, words may have arrived between two presses without any key, such as by voice.
   const isSecondPress = isClick && hasJustPressed && !part.matches(':read-write')
   hasJustPressed = isClick
   if (isClick || (key === 'Escape' && !part.matches(':read-write:not(.typed-date)'))) {

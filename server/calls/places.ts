@@ -18,8 +18,8 @@ interface Places {
 const placesOf = new Map<string, Places>()
 
 /**
- * Runs `work`, which uses the database, as soon as fewer than four calls of this caller are running. Never call it inside
- * `work` for the same caller: four such calls would wait for each other's places forever.
+ * Runs `work`, which uses the database, as soon as this caller has a free place. Never call it inside `work` for the same
+ * caller: such calls would wait for each other's places forever.
  */
 export async function runInPlace<Result>(caller: string, work: () => Promise<Result>) {
   arrived++
