@@ -164,7 +164,7 @@ export const callPageBelow = (name: string | undefined, value?: unknown) =>
  */
 export const hasStarted = ref(false)
 
-/** What the browser's history remembers of a page below another one. */
+/** A page below another one, as the browser's history remembers it: after a reload, it can be opened again. */
 interface PageBelow {
   key: string
   position: number

@@ -62,6 +62,6 @@ test('replies that somebody doesn’t read can’t fill the memory', async () =>
 
   for (const connection of unread) connection.destroy()
   await setImmediate()
-  // These replies are ready only after the person has left.
+  // The server has these replies ready only after the person has left.
   for (const connection of unread) expect(await loadLongList(lin, connection)).toBe('')
 })
