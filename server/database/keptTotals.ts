@@ -4,14 +4,41 @@ import { inTransaction } from './inTransaction'
 import { fileUseCounts } from './namedFiles'
 import { rowsOf } from './rowsOf'
 
+interface KeptTotal {
+  table: string
+  keys: string[]
+  sums: string[]
+  /** Columns that a trigger computes anew when `sums` are corrected. */
+  derived?: string[]
+  counted: SQL
+  /** Sets further columns when `sums` are corrected. */
+  follows?: SQL
+}
+
 /** Totals that triggers update as documents change. Each must equal the result of its query `counted`. */
-const keptTotals = [
+const keptTotals: KeptTotal[] = [
+  {
+    table: 'stock_day',
+    keys: ['team_id', 'prod_id', 'day'],
+    sums: ['in_qty', 'in_amount', 'out_qty'],
+    derived: ['cost', 'qty', 'value', 'price'],
+    // A day keeps its row when its documents are deleted.
+    counted: sql`select (valued(moved) over (partition by team_id, prod_id order by day)).* from (
+        select (team_id, prod_id, day, coalesce(sum(qty) filter (where amount is not null), 0), coalesce(sum(amount), 0),
+          coalesce(-sum(qty) filter (where amount is null), 0), null, null, null, null)::stock_day as moved, team_id, prod_id, day
+        from (
+          select team_id, prod_id, rec_date as day, qty, amount from stock_move
+          union all select team_id, prod_id, day, 0, null from stock_day
+        ) move group by team_id, prod_id, day
+      ) days`,
+    follows: sql`, value = null`,
+  },
   {
     table: 'stock_total',
     keys: ['team_id', 'prod_id'],
-    sums: ['qty', 'in_qty', 'in_amount'],
-    counted: sql`select team_id, prod_id, sum(qty) as qty, sum(qty) filter (where qty > 0) as in_qty,
-      sum(amount) filter (where qty > 0) as in_amount from stock_move group by team_id, prod_id`,
+    sums: ['qty', 'value', 'price'],
+    counted: sql`select distinct on (team_id, prod_id) team_id, prod_id, qty, value, price from stock_day
+      order by team_id, prod_id, day desc`,
   },
   {
     table: 'acct_total',
@@ -74,17 +101,21 @@ const keptTotals = [
 
 type Difference = Record<string, string> & { total: string }
 
-/** Recomputes all totals and corrects wrong ones. Returns by how much each was wrong. */
+/** Number of wrong totals that a recount reports for each table: a million of them could exhaust the memory. */
+export const mostReported = 1000
+
+/** Recomputes all totals and corrects wrong ones. Returns by how much they were wrong. */
 export async function recountTotals(db: Database) {
   const differences: Difference[] = []
-  for (const { table, keys, sums, counted, follows = sql`` } of keptTotals) {
+  for (const { table, keys, sums, derived = [], counted, follows = sql`` } of keptTotals) {
+    const compared = [...sums, ...derived]
     const total = sql.identifier(table)
     const key = each(keys, (name) => name)
     const missing = sql`(
-      select ${key}, ${each(sums, (name) => sql`coalesce(counted.${name}, 0) - coalesce(kept.${name}, 0) as ${name}`)},
+      select ${key}, ${each(compared, (name) => sql`coalesce(counted.${name}, 0) - coalesce(kept.${name}, 0) as ${name}`)},
         kept.${sql.identifier(sums[0]!)} is null as is_new
       from (${counted}) counted full join ${total} kept using (${key})
-      where ${each(sums, (name) => sql`coalesce(counted.${name}, 0) <> coalesce(kept.${name}, 0)`, sql` or `)}
+      where ${each(compared, (name) => sql`coalesce(counted.${name}, 0) <> coalesce(kept.${name}, 0)`, sql` or `)}
     ) missing`
     if (!(await rowsOf(db, sql`select from ${missing} limit 1`)).length) continue
 
@@ -93,12 +124,12 @@ export async function recountTotals(db: Database) {
       await open.execute(sql`lock table ${total} in share row exclusive mode`)
       await open.execute(sql`create temporary table missing as select * from ${missing}`)
       await open.execute(sql`insert into ${total} (${key}) select ${key} from missing where is_new`)
-      const found = await rowsOf(
-        open,
+      await open.execute(
         sql`update ${total} total set ${each(sums, (name) => sql`${name} = total.${name} + missing.${name}`)} ${follows}
-          from missing where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}
-          returning ${each([...keys, ...sums], (name) => sql`missing.${name}::text`)}`,
+          from missing where ${each(keys, (name) => sql`total.${name} = missing.${name}`, sql` and `)}`,
       )
+      const columns = each([...keys, ...compared], (name) => sql`${name}::text`)
+      const found = await rowsOf(open, sql`select ${columns} from missing limit ${mostReported}`)
       await open.execute(sql`drop table missing`)
       differences.push(...found.map((row) => ({ total: table, ...row })))
     })

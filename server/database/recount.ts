@@ -1,6 +1,6 @@
 import { exitWithReason } from '../exitWithReason'
 import { settings } from '../settings'
-import { recountTotals } from './keptTotals'
+import { mostReported, recountTotals } from './keptTotals'
 import { openForScript } from './openForScript'
 
 const { databaseUrl: url, dataFolder: folder } = settings
@@ -9,7 +9,9 @@ const differences = await recountTotals(db)
 await close()
 if (differences.length) {
   console.table(differences)
-  console.log('These totals were wrong by the amounts shown, and are now corrected.')
+  console.log(
+    `These totals were wrong by the amounts shown, and are now corrected (at most ${mostReported} per table).`,
+  )
   process.exitCode = 1
 } else {
   console.log('All totals are correct.')

@@ -166,7 +166,8 @@ export const stockMove = pgView('stock_move', {
   /** Id of the supplier or recipient (`partner`) or, for goods that were sold, of the sale. */
   refId: id(),
   qty: quantity().notNull(),
-  amount: money().notNull(),
+  /** What incoming goods cost. Null if they leave or return: then they cost the average price. */
+  amount: money(),
 }).as(sql`
   select team_id, prod_id, 'init' as rec_type, null::bigint as rec_id, date '0001-01-01' as rec_date,
     null::bigint as ref_id, init_qty as qty, round(init_qty * init_price, 2) as amount
@@ -174,13 +175,13 @@ export const stockMove = pgView('stock_move', {
   union all
   select line.team_id, line.prod_id, note.direction, note.note_id, note.note_date, note.ref_id,
     case note.direction when 'in' then line.qty else -line.qty end,
-    case note.direction when 'in' then 1 else -1 end * round(line.qty * line.price, 2)
+    case note.direction when 'in' then round(line.qty * line.price, 2) end
   from stock_note_line line join stock_note note using (team_id, note_id)
   union all
-  select team_id, prod_id, 'out', coalesce(sd_id, sale_id), left_on, sale_id, -qty, -amt
+  select team_id, prod_id, 'out', coalesce(sd_id, sale_id), left_on, sale_id, -qty, null
   from sale_line where left_on is not null
   union all
-  select line.team_id, line.prod_id, 'out', lend_id, lend_date::date, null, -lend_qty, 0
+  select line.team_id, line.prod_id, 'out', lend_id, lend_date::date, null, -lend_qty, null
   from lend_line line join lend using (lend_id) where lend_date is not null and lend_qty <> 0
   union all
-  select team_id, prod_id, 'in', lend_id, return_day, null, qty, 0 from lend_return`)
+  select team_id, prod_id, 'in', lend_id, return_day, null, qty, null from lend_return`)

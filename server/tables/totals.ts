@@ -1,11 +1,11 @@
-import { index, integer, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
+import { index, integer, numeric, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 
 // Totals that triggers update when documents change. server/database/keptTotals.ts defines each of them.
 
 /**
- * Stock of goods. If it were part of `goods`, each sale would cause a conflict for people who are editing the goods
- * (optimistic locking).
+ * Today's stock of goods. If it were part of `goods`, each sale would cause a conflict for people who are editing the
+ * goods (optimistic locking).
  */
 export const stockTotal = pgTable(
   'stock_total',
@@ -13,13 +13,36 @@ export const stockTotal = pgTable(
     teamId: id().notNull(),
     prodId: id().notNull(),
     qty: quantityTotal().notNull().default('0'),
-    /**
-     * Total quantity that has ever come in. `inAmount` divided by it is the average price, at which stock is valued.
-     */
-    inQty: quantityTotal().notNull().default('0'),
-    inAmount: moneyTotal().notNull().default('0'),
+    value: moneyTotal().notNull().default('0'),
+    /** Price of a piece; 0 if these goods have never come in. */
+    price: numeric().notNull().default('0'),
   },
   (table) => [primaryKey({ columns: [table.teamId, table.prodId] })],
+)
+
+/**
+ * What came in and left on each day on which goods moved, and their stock at its end, at the moving weighted average.
+ * Triggers add documents to `inQty`, `inAmount` and `outQty`, and clear the other columns. The database function
+ * `value_stock` then fills these in, for this day and all later ones.
+ */
+export const stockDay = pgTable(
+  'stock_day',
+  {
+    teamId: id().notNull(),
+    prodId: id().notNull(),
+    day: day().notNull(),
+    inQty: quantityTotal().notNull().default('0'),
+    inAmount: moneyTotal().notNull().default('0'),
+    outQty: quantityTotal().notNull().default('0'),
+    /** Cost of what left. */
+    cost: moneyTotal().default('0'),
+    qty: quantityTotal().default('0'),
+    value: moneyTotal().default('0'),
+    /** Price of a piece, at which goods left on this day; null if none had ever come in. */
+    price: numeric(),
+  },
+  // The only index: with another one on the day, PostgreSQL would read all goods of a team to value a few.
+  (table) => [primaryKey({ columns: [table.teamId, table.prodId, table.day] })],
 )
 
 /**

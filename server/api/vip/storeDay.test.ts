@@ -157,6 +157,94 @@ test('both stock reports value outgoing goods at cost, whatever they were sold f
   expect(await obj('/vip/stock/getStockRecList', { ...wanted, prodId: cup })).toMatchObject({ outAmt: '5.00' })
 })
 
+type Movement = [day: string, kind: 'in' | 'out' | 'sold', qty: number, price?: string]
+type Month = [openAmt: string, inAmt: string, outAmt: string, closeAmt: string, profit: string]
+
+test.each<[name: string, movements: Movement[], march: Month, april: Month]>([
+  [
+    'a sold-out purchase doesn’t affect the next one',
+    [
+      ['03-05', 'in', 10, '5'],
+      ['03-09', 'sold', 10],
+      ['04-05', 'in', 10, '15'],
+    ],
+    ['0.00', '50.00', '50.00', '0.00', '150.00'],
+    ['0.00', '150.00', '0.00', '150.00', '0.00'],
+  ],
+  [
+    'stock that is left is averaged with what comes in',
+    [
+      ['03-05', 'in', 10, '5'],
+      ['03-09', 'sold', 4],
+      ['04-05', 'in', 6, '15'],
+      ['04-09', 'out', 2],
+      ['04-10', 'sold', 5],
+    ],
+    ['0.00', '50.00', '20.00', '30.00', '60.00'],
+    ['30.00', '90.00', '70.00', '50.00', '50.00'],
+  ],
+  [
+    'what comes in on a day, or is entered late, counts for what leaves afterwards',
+    [
+      ['03-05', 'in', 10, '5'],
+      ['04-09', 'sold', 5],
+      ['04-09', 'in', 5, '4'],
+      ['03-20', 'in', 10, '8'],
+    ],
+    ['0.00', '130.00', '0.00', '130.00', '0.00'],
+    ['130.00', '20.00', '30.00', '120.00', '70.00'],
+  ],
+  [
+    'nothing remains of a price that can’t be divided',
+    [
+      ['03-05', 'in', 3, '3.3333'],
+      ['03-09', 'sold', 1, '5'],
+      ['04-09', 'sold', 2, '5'],
+    ],
+    ['0.00', '10.00', '3.33', '6.67', '1.67'],
+    ['6.67', '0.00', '6.67', '0.00', '3.33'],
+  ],
+  [
+    'goods sold before they came in keep the last price, and the difference is a cost of the day they come in',
+    [
+      ['03-05', 'in', 10, '5'],
+      ['03-09', 'sold', 12],
+      ['04-05', 'in', 10, '15'],
+    ],
+    ['0.00', '50.00', '60.00', '-10.00', '180.00'],
+    ['-10.00', '150.00', '20.00', '120.00', '0.00'],
+  ],
+  [
+    'goods sold before any had come in take today’s price',
+    [
+      ['03-09', 'sold', 1],
+      ['04-05', 'in', 10, '5'],
+    ],
+    ['0.00', '0.00', '0.00', '0.00', '15.00'],
+    ['0.00', '50.00', '5.00', '45.00', '0.00'],
+  ],
+])('goods cost the moving average price: %s', async (_name, movements, march, april) => {
+  const { tea } = await newShop()
+  await obj('/vip/team/updateIfEnableNegativeStock', { ifEnable: 'Y' })
+  for (const [day, kind, qty, price = '20'] of movements) {
+    const date = `2026-${day}`
+    const itemList = [{ prodId: tea, qty, price, stdPrice: price }]
+    if (kind === 'sold') await obj('/vip/sale/create', { bizType: 'amt', saleDate: date, itemList })
+    else await obj(`/vip/stock${kind}/create`, { [`${kind}Date`]: date, itemList })
+  }
+  const figuresOf = async (startDate: string, endDate: string) => {
+    const { openAmt, inAmt, outAmt, closeAmt } = await obj('/vip/report/getStockReport', { startDate, endDate })
+    const profit = await obj('/vip/report/getProdMarginAmt', { startDate, endDate })
+    return [openAmt, inAmt, outAmt, closeAmt, profit.amt]
+  }
+  expect([await figuresOf('2026-03-01', '2026-03-31'), await figuresOf('2026-04-01', '2026-04-30')]).toEqual([
+    march,
+    april,
+  ])
+  const { amt, list } = await obj('/vip/stock/getStockList')
+  expect([amt, list.find(({ prodId }: { prodId: string }) => prodId === tea).stockAmt]).toEqual([april[3], april[3]])
+})
+
 test('goods leave the stock when their order is shipped, each line only once', async () => {
   const { tea, cup, massage, wang } = await newShop()
   await obj('/vip/stockin/create', { itemList: [{ prodId: tea, qty: 5, price: '30' }] })

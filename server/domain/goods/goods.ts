@@ -11,7 +11,7 @@ import { goods, goodsCategory } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
 import { seesCost, costRemover } from './costs'
 import { withLevelPrices } from './levelPrices'
-import { isStockOfGoods, stockValue, lentQuantities, withStock } from './stock'
+import { isStockOfGoods, lentQuantities, withStock } from './stock'
 
 /** Filters for lists of goods. */
 export const goodsFilters = {
@@ -138,7 +138,7 @@ export async function stockTotals(db: Database, membership: Membership, wanted: 
   const [totals] = await db
     .select({
       qty: plainNumber(sql`coalesce(sum(${stockTotal.qty}), 0)`),
-      amt: moneyText(sql`coalesce(sum(${stockValue}), 0)`),
+      amt: moneyText(sql`coalesce(sum(${stockTotal.value}), 0)`),
     })
     .from(goods)
     .innerJoin(stockTotal, isStockOfGoods)

@@ -1,4 +1,4 @@
-import { and, desc, eq, gt, gte, inArray, lte, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, desc, eq, gt, gte, inArray, lte, not, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -6,9 +6,9 @@ import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { createGroupFinder } from '../../createGroupFinder'
 import { goods, openingDate, partner, stockMove } from '../../tables/goods'
 import { customer, sale } from '../../tables/vip'
-import { stockTotal } from '../../tables/totals'
+import { stockDay, stockTotal } from '../../tables/totals'
 import { goodsMatching, type GoodsFilters } from './goods'
-import { valueAtAverage } from './stock'
+import { isStockOfGoods } from './stock'
 
 export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
 interface Period {
@@ -26,12 +26,11 @@ const figureText = (figure: string, value: SQL) => (figure.endsWith('Qty') ? pla
 
 /**
  * For each of the goods that match: opening stock, incoming goods, outgoing goods and closing stock of a period, with
- * totals. Stock is valued at the average price of everything that had come in until then. The value of outgoing goods
- * is computed from the other three, so that every row adds up.
+ * totals.
  */
 export async function periodReport(db: Database, team: Team, wanted: GoodsFilters & Period & Paging) {
   const { page, rows } = wanted
-  const moved = movedIn(db, team, wanted, and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y')))
+  const moved = movedIn(db, wanted, and(goodsMatching(team.teamId, wanted), eq(goods.ifGoods, 'Y')))
   const select = (value: (name: keyof Figures) => SQL) =>
     Object.fromEntries(figures.map((name) => [name, figureText(name, value(name))])) as Record<
       keyof Figures,
@@ -60,64 +59,54 @@ export async function periodReport(db: Database, team: Team, wanted: GoodsFilter
 }
 
 /**
- * Stock figures of a period: for the goods that match `wanted`, for `prodId`, or for all. Starts from today's totals
- * and subtracts what has moved since the period began, so that a company's whole past needn't be read. Uses `union
- * all`, because with joins the database might compute all sums again for each of the goods.
+ * Stock figures of a period for the goods that match `wanted`. Starts from today's stock and takes off the days since,
+ * so that a company's whole past needn't be read, and opening stock + in - out = closing stock.
  */
-function movedIn(
-  db: Database,
-  { teamId }: Team,
-  { startDate, endDate, prodId }: Period & { prodId?: string },
-  wanted?: SQL,
-) {
-  const { recDate } = stockMove
+function movedIn(db: Database, { startDate, endDate }: Period, wanted: SQL | undefined) {
+  const { day } = stockDay
   // Without `startDate`, the period contains everything but the opening stock, which has the date `openingDate`.
-  const isSinceStart = startDate ? gte(recDate, startDate) : gt(recDate, openingDate)
-  const isAfterEnd = endDate ? gt(recDate, endDate) : sql`false`
-  const isAsked = (table: typeof stockTotal | typeof stockMove) =>
-    and(eq(table.teamId, teamId), prodId ? eq(table.prodId, prodId) : undefined)
-  const steps = sql`(
-    select prod_id, qty, in_qty, in_amount, true as is_for_close, ${!wanted}::boolean as is_wanted
-    from ${stockTotal} where ${isAsked(stockTotal)}
-    union all
-    select prod_id, -qty, -greatest(qty, 0), case when qty > 0 then -amount else 0 end, ${isAfterEnd}, false
-    from ${stockMove} where ${and(isAsked(stockMove), endDate && endDate < startDate ? isAfterEnd : isSinceStart)}
-    union all
-    select prod_id, 0, 0, 0, true, true from ${goods} where ${wanted ?? sql`false`}
-  ) steps`
-  const sums = db
+  const isSinceStart = startDate ? gte(day, startDate) : gt(day, openingDate)
+  const isAfterEnd = endDate ? gt(day, endDate) : sql`false`
+  const sumOf = (value: SQLWrapper, when: SQL) => sql`coalesce(sum(${value}) filter (where ${when}), 0)`
+  const inPeriod = (value: SQLWrapper) => sumOf(value, not(isAfterEnd))
+  const since = db
     .select({
-      prodId: sql<string>`prod_id`.mapWith(goods.prodId).as('prod_id'),
-      openQty: sql`sum(qty)`.as('open_qty'),
-      openInQty: sql`sum(in_qty)`.as('open_in_qty'),
-      openInAmount: sql`sum(in_amount)`.as('open_in_amount'),
-      closeQty: sql`sum(qty) filter (where is_for_close)`.as('close_qty'),
-      closeInQty: sql`sum(in_qty) filter (where is_for_close)`.as('close_in_qty'),
-      closeInAmount: sql`sum(in_amount) filter (where is_for_close)`.as('close_in_amount'),
+      inQty: inPeriod(stockDay.inQty).as('period_in_qty'),
+      inAmt: inPeriod(stockDay.inAmount).as('period_in_amt'),
+      outQty: inPeriod(stockDay.outQty).as('period_out_qty'),
+      outAmt: inPeriod(stockDay.cost).as('period_out_amt'),
+      laterQty: sumOf(sql`${stockDay.inQty} - ${stockDay.outQty}`, isAfterEnd).as('later_qty'),
+      laterAmt: sumOf(sql`${stockDay.inAmount} - ${stockDay.cost}`, isAfterEnd).as('later_amt'),
     })
-    .from(steps)
-    .groupBy(sql`prod_id`)
-    .having(sql`bool_or(is_wanted)`)
-    .as('sums')
+    .from(stockDay)
+    .where(
+      and(
+        eq(stockDay.teamId, goods.teamId),
+        eq(stockDay.prodId, goods.prodId),
+        endDate && endDate < startDate ? isAfterEnd : isSinceStart,
+      ),
+    )
+    .as('since')
 
-  const { openQty, closeQty } = sums
-  const inQty = sql`(${sums.closeInQty} - ${sums.openInQty})`
-  const inAmt = sql`(${sums.closeInAmount} - ${sums.openInAmount})`
-  const openAmt = valueAtAverage({ qty: openQty, inQty: sums.openInQty, inAmount: sums.openInAmount })
-  const closeAmt = valueAtAverage({ qty: closeQty, inQty: sums.closeInQty, inAmount: sums.closeInAmount })
+  const { inQty, inAmt, outQty, outAmt } = since
+  const closeQty = sql`coalesce(${stockTotal.qty}, 0) - ${since.laterQty}`
+  const closeAmt = sql`coalesce(${stockTotal.value}, 0) - ${since.laterAmt}`
   return db
     .select({
-      prodId: sums.prodId,
-      openQty,
-      openAmt: openAmt.as('open_amt'),
-      inQty: inQty.as('in_qty'),
-      inAmt: inAmt.as('in_amt'),
-      outQty: sql`${openQty} + ${inQty} - ${closeQty}`.as('out_qty'),
-      outAmt: sql`${openAmt} + ${inAmt} - ${closeAmt}`.as('out_amt'),
-      closeQty,
+      prodId: goods.prodId,
+      openQty: sql`${closeQty} - ${inQty} + ${outQty}`.as('open_qty'),
+      openAmt: sql`${closeAmt} - ${inAmt} + ${outAmt}`.as('open_amt'),
+      inQty,
+      inAmt,
+      outQty,
+      outAmt,
+      closeQty: closeQty.as('close_qty'),
       closeAmt: closeAmt.as('close_amt'),
     })
-    .from(sums)
+    .from(goods)
+    .leftJoin(stockTotal, isStockOfGoods)
+    .crossJoinLateral(since)
+    .where(wanted)
     .as('moved')
 }
 
@@ -163,7 +152,7 @@ export async function stockMoves(db: Database, team: Team, wanted: Period & Pagi
     .leftJoin(sale, eq(sale.saleId, move.refId))
     .leftJoin(customer, eq(customer.cusId, sale.cusId))
     .orderBy(desc(move.recDate), desc(move.recId), desc(move.prodId))
-  const moved = movedIn(db, team, wanted)
+  const moved = movedIn(db, wanted, and(eq(goods.teamId, teamId), prodId ? eq(goods.prodId, prodId) : undefined))
   // Without `startDate`, the list includes the opening stock. So the totals count it as incoming, too.
   const cameIn = (inside: SQLWrapper, atFirst: SQLWrapper) =>
     sql`coalesce(sum(${startDate ? inside : sql`${inside} + ${atFirst}`}), 0)`

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, inArray, sql, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, inArray, sql } from 'drizzle-orm'
 import { goodsNoun } from '../../../products'
 import { compare, subtract } from '../../../rules/decimals'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
@@ -14,18 +14,6 @@ import { settingsOf } from '../teamRecord'
 
 /** Join condition for the stock of goods. Goods that never moved have no row in `stockTotal`. */
 export const isStockOfGoods = and(eq(stockTotal.teamId, goods.teamId), eq(stockTotal.prodId, goods.prodId))
-
-/** The average price of all that has come in, at which stock is valued. */
-export const averagePrice = sql<string>`coalesce(${stockTotal.inAmount} / nullif(${stockTotal.inQty}, 0), 0)`
-
-/**
- * Value of a quantity of goods, at the average price of everything that had come in. Multiplies before it divides: a
- * rounded price such as 10 / 3 could make the value wrong by a cent.
- */
-export const valueAtAverage = ({ qty, inQty, inAmount }: Record<'qty' | 'inQty' | 'inAmount', SQLWrapper>) =>
-  sql<string>`coalesce(round(${qty} * ${inAmount} / nullif(${inQty}, 0), 2), 0)`
-
-export const stockValue = valueAtAverage(stockTotal)
 
 /** Refuses the call if an amount is too large for its column, which can only be a typing error. */
 export function refuseHuge(...amounts: string[]) {
@@ -60,8 +48,8 @@ async function stockByGoods(db: Database, teamId: string, prodIds: readonly stri
     .select({
       prodId: stockTotal.prodId,
       stockQty: plainNumber(stockTotal.qty),
-      stockAmt: moneyText(stockValue),
-      stockPrice: plainNumber(sql`round(${averagePrice}, 4)`),
+      stockAmt: moneyText(stockTotal.value),
+      stockPrice: plainNumber(sql`round(${stockTotal.price}, 4)`),
     })
     .from(stockTotal)
     .where(and(eq(stockTotal.teamId, teamId), inArray(stockTotal.prodId, [...prodIds])))

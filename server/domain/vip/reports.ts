@@ -11,9 +11,8 @@ import type { EntryPeriod } from '../../products/types'
 import { goods, stockNote } from '../../tables/goods'
 import { charge, customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
-import { stockTotal } from '../../tables/totals'
+import { stockDay, stockTotal } from '../../tables/totals'
 import { withPicture } from '../goods/goods'
-import { averagePrice } from '../goods/stock'
 import { documentsMatching, goodsColumns, type DocumentFilters } from '../goods/documents'
 
 type Wanted = DocumentFilters & { prodId?: string }
@@ -22,14 +21,20 @@ interface Paging {
   rows: number
 }
 
+/**
+ * Price at which goods left the stock. Goods that haven't left yet, or had never come in until then, take today's price;
+ * services cost nothing.
+ */
+const costPrice = sql`coalesce(${stockDay.price}, ${stockTotal.price}, 0)`
+
 /** The figures that sales reports can show: the price paid for sold goods, and what is left after their cost. */
 const salesFigures = {
   amount: sql`${saleLine.saleAmt}`,
-  margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${averagePrice}, 2)`,
+  margin: sql`${saleLine.saleAmt} - round(${saleLine.qty} * ${costPrice}, 2)`,
 }
 type AmountOrMargin = keyof typeof salesFigures
 
-/** Sums of sold lines, grouped by a column. Goods cost their average price in stock, services cost nothing. */
+/** Sums of sold lines, grouped by a column. */
 function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: AmountOrMargin, wanted: Wanted) {
   return db
     .select({
@@ -40,6 +45,14 @@ function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: AmountOrMar
     .from(saleLine)
     .innerJoin(sale, eq(sale.saleId, saleLine.saleId))
     .leftJoin(stockTotal, and(eq(stockTotal.teamId, saleLine.teamId), eq(stockTotal.prodId, saleLine.prodId)))
+    .leftJoin(
+      stockDay,
+      and(
+        eq(stockDay.teamId, saleLine.teamId),
+        eq(stockDay.prodId, saleLine.prodId),
+        eq(stockDay.day, saleLine.leftOn),
+      ),
+    )
     .where(
       and(
         documentsMatching(sale, sale.saleDate, team, wanted),
