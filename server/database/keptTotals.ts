@@ -22,7 +22,7 @@ const keptTotals: KeptTotal[] = [
     keys: ['team_id', 'prod_id', 'day'],
     sums: ['in_qty', 'in_amount', 'out_qty'],
     derived: ['cost', 'qty', 'value', 'price'],
-    // A day keeps its row when its documents are deleted.
+    // Includes the days of `stock_day` itself: they remain when their documents are deleted, and still have a stock.
     counted: sql`select (valued(moved) over (partition by team_id, prod_id order by day)).* from (
         select (team_id, prod_id, day, coalesce(sum(qty) filter (where amount is not null), 0), coalesce(sum(amount), 0),
           coalesce(-sum(qty) filter (where amount is null), 0), null, null, null, null)::stock_day as moved, team_id, prod_id, day

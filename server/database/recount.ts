@@ -10,7 +10,7 @@ await close()
 if (differences.length) {
   console.table(differences)
   console.log(
-    `These totals were wrong by the amounts shown, and are now corrected (at most ${mostReported} per table).`,
+    `All wrong totals are now corrected. They were wrong by these amounts (at most ${mostReported} per table are listed).`,
   )
   process.exitCode = 1
 } else {

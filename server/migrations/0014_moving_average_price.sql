@@ -35,44 +35,50 @@ CREATE VIEW "public"."stock_move" AS (
   union all
   select team_id, prod_id, 'in', lend_id, return_day, null, qty, null from lend_return);--> statement-breakpoint
 
+-- Drops the functions that `keep_total` created for `stock_total`, with their triggers: from now on, it follows from
+-- `stock_day`.
 DO $do$ BEGIN
   EXECUTE (SELECT string_agg(format('DROP FUNCTION %I CASCADE;', proname), '') FROM pg_proc WHERE proname LIKE 'stock\_total\_%');
 END $do$;
 --> statement-breakpoint
 
--- Values the stock of goods at the end of a day, from that of the day on which they moved before. What comes in counts
--- before what leaves.
+-- Values the stock at the end of a day. `before` is the previous day on which these goods moved; it is null for the first
+-- one. What comes in counts before what leaves.
 CREATE FUNCTION value_next_day(before stock_day, today stock_day) RETURNS stock_day LANGUAGE plpgsql IMMUTABLE AS $$
 DECLARE
   had numeric := coalesce(before.qty, 0);
   was_worth numeric := coalesce(before.value, 0);
+  -- The price is averaged over these pieces.
   available numeric := greatest(had, 0) + today.in_qty;
   paid numeric := CASE WHEN had > 0 THEN was_worth ELSE 0 END + today.in_amount;
+  -- Pieces that left earlier but still haven't come in, as a number below zero. They keep the price at which they left;
+  -- once they come in, the difference is part of that day's cost. Loans that return make `out_qty` negative.
+  missing numeric := least(had + today.in_qty - least(today.out_qty, 0), 0);
 BEGIN
-  -- The first day of a series that is valued already: the next days follow from it.
+  -- `value_stock` passes a day that is already valued first, because the following days depend on it.
   IF before IS NULL AND today.value IS NOT NULL THEN RETURN today; END IF;
   today.qty := had + today.in_qty - today.out_qty;
-  IF today.in_qty > 0 THEN
-    today.price := paid / available;
+  today.price := CASE WHEN today.in_qty > 0 THEN paid / available ELSE before.price END;
+  today.value := coalesce(round(CASE
+    WHEN missing < 0 THEN was_worth * missing / had - greatest(today.out_qty, 0) * today.price
     -- Multiplies before it divides: a rounded price such as 10 / 3 could make the value wrong by a cent.
-    today.value := round(today.qty * paid / available, 2);
-  ELSE
-    today.price := before.price;
-    today.value := coalesce(round(today.qty * today.price, 2), 0);
-  END IF;
+    WHEN today.in_qty > 0 THEN today.qty * paid / available
+    ELSE today.qty * today.price
+  END, 2), 0);
   today.cost := was_worth + today.in_amount - today.value;
   RETURN today;
 END $$;
 --> statement-breakpoint
 
--- As a window function over the days of goods, returns each day with its cost and the stock at its end.
+-- `valued(stock_day) OVER (PARTITION BY team_id, prod_id ORDER BY day)` returns each day with its cost and its stock.
 CREATE AGGREGATE valued(stock_day) (SFUNC = value_next_day, STYPE = stock_day);
 --> statement-breakpoint
 
--- Values all days that have changed and those after them, and passes the last one on to `stock_total`.
+-- Values the changed days and all later ones, and copies the last one to `stock_total`. Days whose `value` is null have
+-- changed. The `enable_…` settings make PostgreSQL plan with indexes while the tables are still small, see `keep_total`.
 CREATE FUNCTION value_stock() RETURNS trigger LANGUAGE plpgsql
 SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS $$ BEGIN
-  -- `value_stock` itself changes days, too.
+  -- The update below calls this trigger again, but leaves no value null.
   IF NOT EXISTS (SELECT FROM changed WHERE value IS NULL) THEN RETURN NULL; END IF;
   WITH found AS (
     SELECT (valued(moved) OVER (PARTITION BY moved.team_id, moved.prod_id ORDER BY moved.day)).*
@@ -80,10 +86,11 @@ SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS
     CROSS JOIN LATERAL (
       SELECT * FROM stock_day WHERE stock_day.team_id = first.team_id AND stock_day.prod_id = first.prod_id
         AND stock_day.day >= coalesce(
-        (SELECT before.day FROM stock_day before
-          WHERE before.team_id = first.team_id AND before.prod_id = first.prod_id AND before.day < first.day
-            AND before.value IS NOT NULL ORDER BY before.day DESC LIMIT 1),
-        first.day)
+          -- The last valued day before the change.
+          (SELECT before.day FROM stock_day before
+            WHERE before.team_id = first.team_id AND before.prod_id = first.prod_id AND before.day < first.day
+              AND before.value IS NOT NULL ORDER BY before.day DESC LIMIT 1),
+          first.day)
     ) moved
   ), saved AS (
     UPDATE stock_day SET cost = found.cost, qty = found.qty, value = found.value, price = found.price FROM found
@@ -103,8 +110,9 @@ CREATE TRIGGER value_stock_update AFTER UPDATE ON stock_day REFERENCING NEW TABL
   FOR EACH STATEMENT EXECUTE FUNCTION value_stock();
 --> statement-breakpoint
 
--- What came in and left each day. A document's lines have the quantities, and the document itself says when and whether
--- goods moved: a change to either counts. As in `stock_move`, `amount` is null unless goods came in.
+-- Adds up what came in and left each day. A document's lines have the quantities, and the document itself says when and
+-- whether goods moved: a change to either counts. As in `stock_move`, `amount` is null for goods that leave, and for loans
+-- that return.
 DO $do$
 DECLARE
   note_lines text := $$
@@ -128,7 +136,7 @@ BEGIN
     ('lend', format(lend_lines, 'lend_line', 'changed')),
     ('lend_return', 'SELECT team_id, prod_id, return_day, qty, NULL::numeric FROM changed')
   LOOP
-    -- The four nulls clear what `value_stock` computes, because adding null gives null.
+    -- `keep_total` adds these values to the day's row. Adding null clears the four columns that `value_stock` computes.
     CALL keep_total('stock_day', '{team_id,prod_id,day}', source, format($$
       SELECT team_id, prod_id, day, CASE WHEN amount IS NULL THEN 0 ELSE qty END, coalesce(amount, 0),
         CASE WHEN amount IS NULL THEN -qty ELSE 0 END, NULL::numeric, NULL::numeric, NULL::numeric, NULL::numeric

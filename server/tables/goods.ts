@@ -166,7 +166,7 @@ export const stockMove = pgView('stock_move', {
   /** Id of the supplier or recipient (`partner`) or, for goods that were sold, of the sale. */
   refId: id(),
   qty: quantity().notNull(),
-  /** What incoming goods cost. Null if they leave or return: then they cost the average price. */
+  /** Price paid for incoming goods. Null for goods that leave, and for loans that return: they cost the average price. */
   amount: money(),
 }).as(sql`
   select team_id, prod_id, 'init' as rec_type, null::bigint as rec_id, date '0001-01-01' as rec_date,

@@ -34,7 +34,10 @@ export const stockDay = pgTable(
     inQty: quantityTotal().notNull().default('0'),
     inAmount: moneyTotal().notNull().default('0'),
     outQty: quantityTotal().notNull().default('0'),
-    /** Cost of what left. */
+    /**
+     * Cost of what left. If goods come in that had left before, it includes the difference between their price and the one
+     * at which they left.
+     */
     cost: moneyTotal().default('0'),
     qty: quantityTotal().default('0'),
     value: moneyTotal().default('0'),

@@ -215,13 +215,33 @@ test.each<[name: string, movements: Movement[], march: Month, april: Month]>([
     ['-10.00', '150.00', '20.00', '120.00', '0.00'],
   ],
   [
-    'goods sold before any had come in take today’s price',
+    'goods sold before any had come in take the price of the first ones',
     [
       ['03-09', 'sold', 1],
       ['04-05', 'in', 10, '5'],
     ],
     ['0.00', '0.00', '0.00', '0.00', '15.00'],
     ['0.00', '50.00', '5.00', '45.00', '0.00'],
+  ],
+  [
+    'later purchases don’t change the price that was first',
+    [
+      ['03-09', 'sold', 1],
+      ['04-05', 'in', 10, '5'],
+      ['04-06', 'in', 10, '15'],
+    ],
+    ['0.00', '0.00', '0.00', '0.00', '15.00'],
+    ['0.00', '200.00', '5.00', '195.00', '0.00'],
+  ],
+  [
+    'goods that are still missing after a purchase keep the price at which they were sold',
+    [
+      ['03-05', 'in', 10, '5'],
+      ['03-09', 'sold', 20],
+      ['04-05', 'in', 4, '15'],
+    ],
+    ['0.00', '50.00', '100.00', '-50.00', '300.00'],
+    ['-50.00', '60.00', '40.00', '-30.00', '0.00'],
   ],
 ])('goods cost the moving average price: %s', async (_name, movements, march, april) => {
   const { tea } = await newShop()

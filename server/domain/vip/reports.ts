@@ -22,10 +22,15 @@ interface Paging {
 }
 
 /**
- * Price at which goods left the stock. Goods that haven't left yet, or had never come in until then, take today's price;
- * services cost nothing.
+ * Price at which goods left the stock. Goods that left before any had come in take the first price that became known,
+ * unshipped ones today's. Services cost nothing.
  */
-const costPrice = sql`coalesce(${stockDay.price}, ${stockTotal.price}, 0)`
+const costPrice = sql`coalesce(
+  ${stockDay.price},
+  (select later.price from stock_day later where later.team_id = ${saleLine.teamId} and later.prod_id = ${saleLine.prodId}
+    and later.day > ${saleLine.leftOn} and later.price is not null order by later.day limit 1),
+  ${stockTotal.price},
+  0)`
 
 /** The figures that sales reports can show: the price paid for sold goods, and what is left after their cost. */
 const salesFigures = {
