@@ -99,3 +99,18 @@ test('a second tap on “everyone” unticks it for a folder, but not for a repo
     }
   }
 })
+
+test('a folder for everyone can leave out one person', async () => {
+  const { page } = phone
+  await phone.open(`/filing/root/edit?type=share&teamId=${(await openSamples(phone)).teamOf('filing')}`)
+  const pickAgain = () => page.getByRole('button', { name: '添加可下载的成员' }).click()
+  await pickAgain()
+  await phone.tap('所有人')
+  await phone.tap('确定')
+  await pickAgain()
+  await phone.tap('周白露')
+  await phone.tap(/^确定/)
+  const chosen = page.locator('.page:not(.under) .chips').first()
+  await expect.poll(() => chosen.innerText()).toContain('吴霜降')
+  expect(await chosen.innerText()).not.toMatch(/周白露|所有人/)
+})

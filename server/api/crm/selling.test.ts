@@ -196,6 +196,9 @@ describe('reminders that are due', () => {
     const handOver = (cusIds: string) => zhao('/crm/cus/updateSales', { teamId, cusIds, salesId: zhou.userId })
     const { opptId } = (await sun('/crm/oppt/create', { cusId: before, opptName: '茶歇' })).obj
     await addAbout('oppt', opptId, '报价')
+    const old = await addAbout('oppt', opptId, '很久以前')
+    await timePasses(old, `${addDays(today(), -8)} 09:00:00`)
+    await db.update(reminder).set({ ifNoticed: 'Y' }).where(eq(reminder.remindId, old))
     const sample = await addAbout('cus', after, '送样品')
     const ofZhou = async () => {
       await sendReminders(db)
@@ -209,6 +212,7 @@ describe('reminders that are due', () => {
     expect(await ofZhou()).toEqual(['报价'])
     await handOver(after)
     expect(await sendDue()).toEqual(['周白露: 提醒：送样品'])
+    expect((await zhou('/crm/remind/getExpiredList', { teamId })).obj.list).toEqual([])
     await lin('/crm/user/setValue', { teamId, userId: sun.userId })
   })
 

@@ -1,5 +1,4 @@
-import { and, asc, desc, eq, exists, inArray, isNotNull, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
-import { alias } from 'drizzle-orm/pg-core'
+import { and, asc, desc, eq, exists, inArray, isNotNull, not, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
@@ -108,11 +107,10 @@ const ofToday = sql<string | null>`case when ${isMissed} then null else ${remind
 const mayRetry = (lastTriedAt: SQLWrapper) =>
   sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
 
-const formerMember = alias(teamMember, 'former_member')
-
 /**
  * Gives former members' open reminders to the current salesperson of the customer or lead. Until a current member is
- * its salesperson, the reminders stay where they are.
+ * its salesperson, the reminders stay where they are. So do those that were sent more than a week ago: nobody needs a
+ * hundred old ones at once.
  */
 async function passOnReminders(db: Database) {
   const customerOfOpportunity = db
@@ -120,20 +118,25 @@ async function passOnReminders(db: Database) {
     .from(crmOppt)
     .where(eq(crmOppt.opptId, reminder.docId))
   const cusId = sql`case ${reminder.docType} when 'oppt' then ${customerOfOpportunity} else ${reminder.docId} end`
-  await db
-    .update(reminder)
-    .set({ userId: sql`${crmRecord.salesId}` })
+  const salesperson = db
+    .select({ salesId: crmRecord.salesId })
     .from(crmRecord)
     .innerJoin(teamMember, and(isInTeam(crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
-    .innerJoin(formerMember, and(eq(formerMember.teamId, crmRecord.teamId), eq(formerMember.ifValue, 'N')))
-    .where(
-      and(
-        eq(reminder.ifFinish, 'N'),
-        eq(reminder.teamId, formerMember.teamId),
-        eq(reminder.userId, formerMember.userId),
-        eq(crmRecord.cusId, cusId),
-      ),
-    )
+    .where(and(eq(crmRecord.cusId, cusId), eq(crmRecord.teamId, reminder.teamId)))
+  const sentAt = sql`coalesce(${reminder.lastTriedAt}, ${reminder.remindDate})`
+  const wasSentLongAgo = and(eq(reminder.ifNoticed, 'Y'), sql`${sentAt} < localtimestamp - interval '7 days'`)!
+  // A join with all customers and leads would take seconds in a new database, which has no statistics yet.
+  const left = db
+    .select({ remindId: reminder.remindId, salesId: sql`(${salesperson})`.as('sales_id') })
+    .from(reminder)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, reminder.teamId), eq(teamMember.userId, reminder.userId)))
+    .where(and(eq(teamMember.ifValue, 'N'), eq(reminder.ifFinish, 'N'), not(wasSentLongAgo)))
+    .as('left')
+  await db
+    .update(reminder)
+    .set({ userId: sql`${left.salesId}` })
+    .from(left)
+    .where(and(eq(reminder.remindId, left.remindId), isNotNull(left.salesId)))
 }
 
 /** Makes sure that a due reminder is no longer sent if it was ticked off, or if sending it has failed for a whole day. */
