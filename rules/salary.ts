@@ -17,6 +17,8 @@ export interface PersonPay {
   /** Index of the row in the spreadsheet. */
   row: number
   isHidden: boolean
+  /** Whether the amount is the sum of people above. The row then pays nobody, unless it is the boss's. */
+  isTotal: boolean
 }
 
 /**
@@ -36,37 +38,47 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
       pay && !pay.isRepeated && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
     const isPerson =
       name &&
-      !isTotal(name.text, cells.slice(0, nameColumn)) &&
+      !isNamedTotal(name.text, cells.slice(0, nameColumn)) &&
       (name.hasSeveralRows || !isSignedTotal(cells.slice(left + 1, right)))
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
-      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden: hidden.has(cells) })
+      const isHidden = hidden.has(cells)
+      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false })
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  const totals = findTotals(lines)
-  // Other totals leave out hidden rows.
-  totals.push(...findTotals(lines.filter((line) => !line.isHidden && !totals.includes(line))))
-  leftOut.push(...totals.map(({ cells }) => cells))
-  return { lines: lines.filter((line) => !totals.includes(line)), furtherRows, leftOut }
+  markTotals(lines)
+  return { lines, furtherRows, leftOut }
 }
 
 /**
- * Finds rows in which somebody has signed beside the total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of
- * all people above, who are at least four.
+ * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of all
+ * people above, or of those since the last total, which are a department. Totals may leave out hidden people.
  */
-function findTotals(lines: readonly PersonPay[]) {
-  let people = 0
-  let sum = '0'
+function markTotals(lines: readonly PersonPay[]) {
+  const sums = [false, true].flatMap((isDepartment) =>
+    [false, true].map((skipsHidden) => ({ isDepartment, skipsHidden, people: 0, amount: '0' })),
+  )
   // Lists side by side were read one after the other, but their total is below all of them.
   const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
-  return paid.filter(({ payAmt }) => {
-    // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
-    if (people >= 4 && Math.abs(Number(subtract(sum, payAmt))) <= people * 0.005) return true
-    people++
-    sum = add(sum, payAmt)
-    return false
-  })
+  for (const line of paid) {
+    line.isTotal = sums.some(({ people, amount }) => isSum(line.payAmt, people, amount))
+    for (const sum of sums) {
+      if (line.isTotal) {
+        if (sum.isDepartment) Object.assign(sum, { people: 0, amount: '0' })
+      } else if (!line.isHidden || !sum.skipsHidden) {
+        sum.people++
+        sum.amount = add(sum.amount, line.payAmt)
+      }
+    }
+  }
+}
+
+function isSum(payAmt: Money, people: number, amount: string) {
+  // A round amount, such as 9000, may equal the pay of two or three others by chance.
+  const isCertain = people >= (Number(payAmt) % 10 ? 2 : 4)
+  // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
+  return isCertain && Math.abs(Number(subtract(amount, payAmt))) <= people * 0.005
 }
 
 /** Whether employees may read a column: yes or no by its title. */
@@ -116,7 +128,7 @@ function netPayText(text: string, payAmt: Money) {
  * Recognises a row of totals by a word such as "小计", in the name or in a cell to its left. On the left, the word must
  * not be part of a longer name: "数据汇总组" is a department.
  */
-const isTotal = (name: string, before: string[]) =>
+const isNamedTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||
   before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
 

@@ -31,9 +31,21 @@ test('the next month needs no choice for figures, but words start hidden', () =>
   expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
 })
 
+test('a boss who earns the sum of all others can be added, also for a corrected file', () => {
+  const staff = (pay: number) => ['张伟', '小周', '李娜', '王芳'].map((name) => [name, pay])
+  const { slips, correct } = openSheet({}, ['姓名', '实发'], ...staff(4000), ['赵总', 16000])
+  const uploaded = () => slips.people.map(({ userName }) => userName)
+  expect(uploaded()).toEqual(['张伟', '小周', '李娜', '王芳'])
+  slips.toggleRow(slips.groups[1]!.lines[0]!.cells)
+  expect(uploaded()).toContain('赵总')
+  correct(['姓名', '实发'], ...staff(4100), ['赵总', 16400])
+  expect(uploaded()).toContain('赵总')
+})
+
 test('a corrected file keeps what was chosen, but never for somebody else with the same name', () => {
   const titles = ['姓名', '工号', '绩效', '实发']
   const average = ['平均', '', 500, 5000]
+  const signedTotal = (sum: number) => ['小周', '', '', sum]
   const { slips, correct } = openSheet(
     {},
     titles,
@@ -41,6 +53,7 @@ test('a corrected file keeps what was chosen, but never for somebody else with t
     ['张伟', 2, 500, 6000],
     ['李娜', 3, 500, 4000],
     average,
+    signedTotal(20000),
   )
   const rowOf = (userName: string) => slips.groups[0]!.lines.find((line) => line.userName === userName)!.cells
   slips.toggleColumn('绩效')
@@ -59,6 +72,7 @@ test('a corrected file keeps what was chosen, but never for somebody else with t
     ['小周', 1, 500, 5100],
     ['李娜', 3, 500, 4000],
     average,
+    signedTotal(31100),
   )
   expect(slips.content).toMatchObject({
     titles: ['姓名', '工号', '实发'],
