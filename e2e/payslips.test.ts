@@ -128,7 +128,7 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await manager.sees('共3人')
   await uploadOther('工资', manager)
   await manager.tap('上传')
-  await manager.sees(/^您在.+上传过“工资”，其中的人和这份不同/)
+  await manager.sees(/^赵立春在.+上传过“工资”/)
   await manager.tap('取消')
   await manager.type('例如 11月工资', '十二月')
   await manager.tap('上传')

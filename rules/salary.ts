@@ -144,9 +144,3 @@ export function findMemberIds(names: readonly string[], members: readonly { user
   const idOf = new Map(members.map(({ userId, userName }) => [comparableName(userName), userId]))
   return sought.map((name) => (times.get(name) === 1 && bearers.get(name) === 1 ? idOf.get(name)! : ''))
 }
-
-/** Whether two sheets pay the same people, in whatever order. */
-export function haveSamePeople(names: readonly string[], others: readonly string[]) {
-  const [some, rest] = [names, others].map((list) => list.map(comparableName).sort().join('\n'))
-  return some === rest
-}
