@@ -136,9 +136,10 @@ test.each([
   ['入职', '2026年12月1日', '2018-01-03', true],
   ['单位社保', 900, 900, false],
   ['评价分（不给员工看）', 7, 8, false],
-  ['部门', '3号店', '销售部', undefined],
-  ['备注', '明年不续签', undefined, undefined],
-  ['工号', 'YG001', 'YG002', undefined],
+  ['部门', '3号店', '销售部', false],
+  ['备注', '明年不续签', undefined, false],
+  ['补贴', '-', '无', undefined],
+  ['工号', 'YG001', 'YG002', false],
   ['', 300, 400, undefined],
 ])('a new column “%s” with %j and %j is ticked: %s', (title, first, second, isTicked) => {
   const sheet = readPaySheet([

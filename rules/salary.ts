@@ -84,6 +84,23 @@ function isSum(payAmt: Money, people: number, amount: string) {
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
 
+/** Makes titles of different months comparable: "11月考核（分）", "2026年12月 考核(分)" and "一月份考核【分】". */
+export const comparableTitle = (title: string) =>
+  bare(title)
+    .replace(/\p{Ps}/gu, '(')
+    .replace(/\p{Pe}/gu, ')')
+    .replace(/\(?(\d+年)?(\d+|[一二三四五六七八九十]+)月份?\)?/g, '')
+
+/** Returns the ticks by comparable title. If two titles are then equal, the hidden column counts. */
+export function comparableTicks(ticks: Ticks): Ticks {
+  const found = new Map<string, boolean>()
+  for (const [title, isTicked] of Object.entries(ticks)) {
+    const comparable = comparableTitle(title)
+    found.set(comparable, isTicked && found.get(comparable) !== false)
+  }
+  return Object.fromEntries(found)
+}
+
 export interface PayTable {
   titles: readonly string[]
   lines: readonly PersonPay[]
@@ -93,25 +110,27 @@ export interface PayTable {
 }
 
 /**
- * Returns which columns of figures employees may read, unless the office decides otherwise: as in earlier payrolls, or by
- * a rule for new columns. Columns of words are left out: the next remarks may not be for employees.
+ * Returns which columns employees may read, unless the office decides otherwise. Figures are ticked as in earlier
+ * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Columns without a
+ * title or a value are left out.
  */
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
   const isNewTicked = (title: string) => between.includes(title) && !privateWords.test(bare(title))
-  const withFigures = titles.filter(
-    (title, column) =>
-      !fixed.includes(column) && !untitled.test(title) && areFigures(lines.map(({ cells }) => bare(cells[column]!))),
-  )
-  return Object.fromEntries(withFigures.map((title) => [title, ticks[title] ?? isNewTicked(title)]))
+  const earlier = comparableTicks(ticks)
+  const found = titles.flatMap((title, column) => {
+    const texts = lines.map(({ cells }) => bare(cells[column]!)).filter(isFilled)
+    if (fixed.includes(column) || untitled.test(title) || !texts.length) return []
+    return [[title, areFigures(texts) && (earlier[comparableTitle(title)] ?? isNewTicked(title))]]
+  })
+  return Object.fromEntries(found)
 }
 
-/** Whether most of the texts are figures. "-" and "无" count as empty. */
-function areFigures(texts: string[]) {
-  const filled = texts.filter((text) => /[\p{L}\d]/u.test(text) && text !== '无')
-  return filled.filter(isFigure).length > filled.length / 2
-}
+/** Whether a text says something. "-" and "无" count as empty. */
+const isFilled = (text: string) => /[\p{L}\d]/u.test(text) && text !== '无'
+
+const areFigures = (texts: string[]) => texts.filter(isFigure).length > texts.length / 2
 
 /** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)

@@ -98,7 +98,7 @@ test('if payslips are destroyed after reading, only a repeated call gets one aga
 
 test('a pay sheet replaces one of the same name until a payslip has been sent, but adds to its ticks', async () => {
   const sheet = [slip(zhou.userId, '周白露', '4000')]
-  await upload('一月', [slip(zhou.userId, '周白露', '40000')], { 绩效: false, 餐补: true })
+  await upload('一月', [slip(zhou.userId, '周白露', '40000')], { '12月绩效': false, 餐补: true })
   await upload('一月', sheet)
   const { obj } = await upload('一月', sheet, { 餐补: false, 个税: true })
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj

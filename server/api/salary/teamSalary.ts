@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { parsePay } from '../../../rules/paySheet'
-import { maxColumns, maxPayslips } from '../../../rules/salary'
+import { comparableTicks, maxColumns, maxPayslips, type Ticks } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, supervisor } from '../../calls/guards'
@@ -209,15 +209,16 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
 })
 
 /** Adds the ticks of earlier payrolls, so that a column keeps its tick if it is missing for a month. */
-async function withEarlierTicks(db: Database, teamId: string, ticks: Record<string, boolean>) {
+async function withEarlierTicks(db: Database, teamId: string, sent: Ticks) {
   const [newest] = await db
     .select({ ticks: payroll.ticks })
     .from(payroll)
     .where(eq(payroll.teamId, teamId))
     .orderBy(desc(payroll.payId))
     .limit(1)
+  const ticks = comparableTicks(sent)
   // This sheet's columns come first, so that only earlier ones are dropped.
-  const all = Object.entries({ ...ticks, ...newest?.ticks, ...ticks })
+  const all = Object.entries({ ...ticks, ...comparableTicks(newest?.ticks ?? {}), ...ticks })
   return Object.fromEntries(all.slice(0, 2 * maxColumns))
 }
 

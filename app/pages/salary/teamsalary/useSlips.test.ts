@@ -31,6 +31,20 @@ test('the next month needs no choice for figures, but words start hidden', () =>
   expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
 })
 
+test.each([
+  ['11月考核分', 90, '12月份 考核分', 95],
+  ['考核（2026年11月）', 90, '十二月考核', 95],
+  ['考核（分）', 90, '考核【分】', 95],
+  ['考核', '良好', '考核', 95],
+])('if “%s” with %j was hidden, “%s” with %j is, too', (title, value, nextTitle, nextValue) => {
+  const { slips } = openSheet({}, ['姓名', title, '实发'], ['张伟', value, 5000])
+  if (slips.choices[0]!.isTicked) slips.toggleColumn(title)
+  // If two titles are equal without the month, the hidden column counts.
+  const ticks = { ...slips.content.ticks, [`10月${nextTitle}`]: true }
+  const next = openSheet(ticks, ['姓名', nextTitle, '实发'], ['张伟', nextValue, 5000])
+  expect(next.slips.choices).toEqual([{ title: nextTitle, isTicked: false }])
+})
+
 test('a boss who earns the sum of all others can be added, also for a corrected file', () => {
   const staff = (pay: number) => ['张伟', '小周', '李娜', '王芳'].map((name) => [name, pay])
   const { slips, correct } = openSheet({}, ['姓名', '实发'], ...staff(4000), ['赵总', 16000])

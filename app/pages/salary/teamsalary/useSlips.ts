@@ -59,26 +59,28 @@ export function useSlips(source: () => Source) {
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
   const firstOwners = computed(() => ownersOf(withoutTotals.value))
 
-  /** The ticks of all columns of figures, before the person changes any. */
+  /** The ticks of the columns before the person changes any. */
   const firstTicks = computed(() => tickColumns(source()))
   const isTicked = (title: string) => chosenColumns.get(title) ?? firstTicks.value[title] ?? false
   const isFixed = (title: string) => title === source().columns.userNameField || title === source().columns.payAmtField
   /** Titles of the columns in which somebody has a value. */
   const filled = computed(() => source().titles.filter((_, column) => people.value.some(({ cells }) => cells[column])))
+  const choices = computed(() =>
+    filled.value.filter((title) => !isFixed(title)).map((title) => ({ title, isTicked: isTicked(title) })),
+  )
 
   return proxyRefs({
     people,
     /** Columns that the person can tick, with their ticks. Names and net amounts are on every payslip. */
-    choices: computed(() =>
-      filled.value.filter((title) => !isFixed(title)).map((title) => ({ title, isTicked: isTicked(title) })),
-    ),
+    choices,
     /** Payslips to upload: the ticked columns of all rows that aren't left out. */
     content: computed(() => {
       const titles = filled.value.filter((title) => isFixed(title) || isTicked(title))
       const columns = titles.map((title) => source().titles.indexOf(title))
+      const remembered = choices.value.filter(({ title }) => title in firstTicks.value)
       return {
         titles,
-        ticks: Object.fromEntries(Object.keys(firstTicks.value).map((title) => [title, isTicked(title)])),
+        ticks: Object.fromEntries(remembered.map(({ title, isTicked }) => [title, isTicked])),
         lines: people.value.map(({ cells }) => ({
           userId: ownerOf(cells),
           cells: columns.map((column) => cells[column]!),
