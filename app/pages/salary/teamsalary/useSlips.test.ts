@@ -20,6 +20,7 @@ function openSheet(earlierTicks: Ticks, ...cells: Cell[][]) {
 test('the next month needs no choice for figures, but words start hidden', () => {
   const november = openSheet({}, ['姓名', '绩效', '餐补', '备注', '实发', '个税'], ['张伟', 500, 200, '新人', 5000, 30])
   expect(november.slips.content.titles).toEqual(['姓名', '绩效', '餐补', '实发'])
+  expect(november.slips.newTitles).toEqual([])
   for (const title of ['绩效', '备注', '个税']) november.slips.toggleColumn(title)
   expect(november.slips.content.titles).toEqual(['姓名', '餐补', '备注', '实发', '个税'])
 
@@ -29,6 +30,7 @@ test('the next month needs no choice for figures, but words start hidden', () =>
     ['张伟', 600, 200, 100, '明年不续签', 5100, 30],
   )
   expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
+  expect(december.slips.newTitles).toEqual(['高温补贴'])
 })
 
 test.each([

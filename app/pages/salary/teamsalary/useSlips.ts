@@ -1,6 +1,13 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { comparableName, countEach } from '@/rules/names'
-import { findMemberIds, tickColumns, type PayTable, type PersonPay } from '@/rules/salary'
+import {
+  comparableTicks,
+  comparableTitle,
+  findMemberIds,
+  tickColumns,
+  type PayTable,
+  type PersonPay,
+} from '@/rules/salary'
 
 interface Source extends PayTable {
   members: Parameters<typeof findMemberIds>[1]
@@ -73,6 +80,12 @@ export function useSlips(source: () => Source) {
     people,
     /** Columns that the person can tick, with their ticks. Names and net amounts are on every payslip. */
     choices,
+    /** Titles of the ticked columns that no earlier payroll had. For the first payroll, there are none. */
+    newTitles: computed(() => {
+      const earlier = comparableTicks(source().ticks)
+      const added = choices.value.filter(({ title, isTicked }) => isTicked && !(comparableTitle(title) in earlier))
+      return Object.keys(earlier).length ? added.map(({ title }) => title) : []
+    }),
     /** Payslips to upload: the ticked columns of all rows that aren't left out. */
     content: computed(() => {
       const titles = filled.value.filter((title) => isFixed(title) || isTicked(title))
