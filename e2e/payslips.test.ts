@@ -128,7 +128,9 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await manager.sees('共3人')
   await uploadOther('工资', manager)
   await manager.tap('上传')
-  await manager.sees(/^您在.+上传过“工资”，其中的人和这份不同/)
+  await manager.sees('这次新增的列，员工会看到：应发 · 基本、应发 · 奖金')
+  await manager.tap('上传')
+  await manager.sees(/^赵立春在.+上传过“工资”/)
   await manager.tap('取消')
   await manager.type('例如 11月工资', '十二月')
   await manager.tap('上传')
@@ -173,6 +175,8 @@ test('the office can tell people with the same name apart, and each gets their o
       .toMatch(new RegExp(`张伟\\s+${group}$`))
   }
   await manager.type('例如 11月工资', '一月')
+  await manager.tap('上传')
+  await manager.sees(/^这次新增的列，员工会看到：/)
   await manager.tap('上传')
   await expect.poll(manager.title).not.toBe('上传工资表')
 

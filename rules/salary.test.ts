@@ -84,7 +84,7 @@ test('totals and lines without an amount pay nobody', () => {
   ]
   const sheet = readPaySheet([['部门', '姓名', '实发'], ...rows])
   expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })).toEqual({
-    lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0], row: 1, isHidden: false }],
+    lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0], row: 1, isHidden: false, isTotal: false }],
     furtherRows: [],
     leftOut: rows.slice(1),
   })
@@ -103,11 +103,12 @@ test('a name is matched only if it is unique among the members and in the sheet'
 })
 
 test.each([
-  ['all people above', [5000, 4000, 3000.005, 3000.005, 15000.01], []],
-  ['both lists', [5000, 4000, undefined, undefined, 12000], [1000, 2000]],
-  ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], []],
-  ['visible people only', [5000, 4000, { hidden: 3000 }, 2000, 1000, 12000], []],
-])('nobody is paid the sum of %s for signing beside it', (_, left, right) => {
+  ['all people above', [5000, 4000, 3000.005, 3000.005, 15000.01], [], ['左4']],
+  ['both lists', [5000, 4000, undefined, undefined, 12000], [1000, 2000], ['左4']],
+  ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], [], ['左4']],
+  ['visible people only', [5000, 4000, { hidden: 3000 }, 2000, 1000, 12000], [], ['左5']],
+  ['each department', [5000, 4000.5, 9000.5, 3000, 2000, 2000, 1000, 8000, 17000.5], [], ['左2', '左7', '左8']],
+])('a row with the sum of %s is a total', (_, left, right, totals) => {
   const isHidden = (pay: (typeof left)[number]) => typeof pay === 'object'
   const cells = left.map((pay, index) => [
     ...[pay && `左${index}`, isHidden(pay) ? pay.hidden : pay],
@@ -115,17 +116,17 @@ test.each([
   ])
   const hidden = new Set(left.flatMap((pay, index) => (isHidden(pay) ? index + 1 : [])))
   const sheet = readPaySheet([['姓名', '实发', '姓名', '实发'], ...cells], [], hidden)
-  const { lines, leftOut } = readPayLines(sheet, guessColumns(sheet))
-  expect(leftOut.map(([name]) => name)).toEqual([`左${left.length - 1}`])
-  expect(lines).toHaveLength(left.filter(Boolean).length + right.length - 1)
+  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  expect(lines.filter(({ isTotal }) => isTotal).map(({ userName }) => userName)).toEqual(totals)
+  expect(lines).toHaveLength([...left, ...right].filter(Boolean).length)
 })
 
 test.each([
   ['three people', [1000, 1000, 1000, 3000]],
   ['one person and unpaid ones', [5000, 0, 0, 0, 0, 5000]],
-])('whoever earns as much as %s above is paid', (_, amounts) => {
+])('a row with as much as %s above isn’t a total', (_, amounts) => {
   const sheet = readPaySheet([['姓名', '实发'], ...amounts.map((pay, index) => [`员工${index}`, pay])])
-  expect(readPayLines(sheet, guessColumns(sheet)).lines).toHaveLength(amounts.length)
+  expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
 test.each([
@@ -135,9 +136,10 @@ test.each([
   ['入职', '2026年12月1日', '2018-01-03', true],
   ['单位社保', 900, 900, false],
   ['评价分（不给员工看）', 7, 8, false],
-  ['部门', '3号店', '销售部', undefined],
-  ['备注', '明年不续签', undefined, undefined],
-  ['工号', 'YG001', 'YG002', undefined],
+  ['部门', '3号店', '销售部', false],
+  ['备注', '明年不续签', undefined, false],
+  ['补贴', '-', '无', undefined],
+  ['工号', 'YG001', 'YG002', false],
   ['', 300, 400, undefined],
 ])('a new column “%s” with %j and %j is ticked: %s', (title, first, second, isTicked) => {
   const sheet = readPaySheet([

@@ -17,6 +17,8 @@ export interface PersonPay {
   /** Index of the row in the spreadsheet. */
   row: number
   isHidden: boolean
+  /** Whether the amount is the sum of people above. The row then pays nobody, unless it is the boss's. */
+  isTotal: boolean
 }
 
 /**
@@ -36,41 +38,68 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
       pay && !pay.isRepeated && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
     const isPerson =
       name &&
-      !isTotal(name.text, cells.slice(0, nameColumn)) &&
+      !isNamedTotal(name.text, cells.slice(0, nameColumn)) &&
       (name.hasSeveralRows || !isSignedTotal(cells.slice(left + 1, right)))
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
-      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden: hidden.has(cells) })
+      const isHidden = hidden.has(cells)
+      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false })
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  const totals = findTotals(lines)
-  // Other totals leave out hidden rows.
-  totals.push(...findTotals(lines.filter((line) => !line.isHidden && !totals.includes(line))))
-  leftOut.push(...totals.map(({ cells }) => cells))
-  return { lines: lines.filter((line) => !totals.includes(line)), furtherRows, leftOut }
+  markTotals(lines)
+  return { lines, furtherRows, leftOut }
 }
 
 /**
- * Finds rows in which somebody has signed beside the total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of
- * all people above, who are at least four.
+ * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of all
+ * people above, or of those since the last total, which are a department. Totals may leave out hidden people.
  */
-function findTotals(lines: readonly PersonPay[]) {
-  let people = 0
-  let sum = '0'
+function markTotals(lines: readonly PersonPay[]) {
+  const sums = [false, true].flatMap((isDepartment) =>
+    [false, true].map((skipsHidden) => ({ isDepartment, skipsHidden, people: 0, amount: '0' })),
+  )
   // Lists side by side were read one after the other, but their total is below all of them.
   const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
-  return paid.filter(({ payAmt }) => {
-    // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
-    if (people >= 4 && Math.abs(Number(subtract(sum, payAmt))) <= people * 0.005) return true
-    people++
-    sum = add(sum, payAmt)
-    return false
-  })
+  for (const line of paid) {
+    line.isTotal = sums.some(({ people, amount }) => isSum(line.payAmt, people, amount))
+    for (const sum of sums) {
+      if (line.isTotal) {
+        if (sum.isDepartment) Object.assign(sum, { people: 0, amount: '0' })
+      } else if (!line.isHidden || !sum.skipsHidden) {
+        sum.people++
+        sum.amount = add(sum.amount, line.payAmt)
+      }
+    }
+  }
+}
+
+function isSum(payAmt: Money, people: number, amount: string) {
+  // A round amount, such as 9000, may equal the pay of two or three others by chance.
+  const isCertain = people >= (Number(payAmt) % 10 ? 2 : 4)
+  // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
+  return isCertain && Math.abs(Number(subtract(amount, payAmt))) <= people * 0.005
 }
 
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
+
+/** Makes titles of different months comparable: "11月考核（分）", "2026年12月 考核(分)" and "一月份考核【分】". */
+export const comparableTitle = (title: string) =>
+  bare(title)
+    .replace(/\p{Ps}/gu, '(')
+    .replace(/\p{Pe}/gu, ')')
+    .replace(/\(?(\d+年)?(\d+|[一二三四五六七八九十]+)月份?\)?/g, '')
+
+/** Returns the ticks by comparable title. If two titles are then equal, the hidden column counts. */
+export function comparableTicks(ticks: Ticks): Ticks {
+  const found = new Map<string, boolean>()
+  for (const [title, isTicked] of Object.entries(ticks)) {
+    const comparable = comparableTitle(title)
+    found.set(comparable, isTicked && found.get(comparable) !== false)
+  }
+  return Object.fromEntries(found)
+}
 
 export interface PayTable {
   titles: readonly string[]
@@ -81,25 +110,27 @@ export interface PayTable {
 }
 
 /**
- * Returns which columns of figures employees may read, unless the office decides otherwise: as in earlier payrolls, or by
- * a rule for new columns. Columns of words are left out: the next remarks may not be for employees.
+ * Returns which columns employees may read, unless the office decides otherwise. Figures are ticked as in earlier
+ * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Columns without a
+ * title or a value are left out.
  */
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
   const isNewTicked = (title: string) => between.includes(title) && !privateWords.test(bare(title))
-  const withFigures = titles.filter(
-    (title, column) =>
-      !fixed.includes(column) && !untitled.test(title) && areFigures(lines.map(({ cells }) => bare(cells[column]!))),
-  )
-  return Object.fromEntries(withFigures.map((title) => [title, ticks[title] ?? isNewTicked(title)]))
+  const earlier = comparableTicks(ticks)
+  const found = titles.flatMap((title, column) => {
+    const texts = lines.map(({ cells }) => bare(cells[column]!)).filter(isFilled)
+    if (fixed.includes(column) || untitled.test(title) || !texts.length) return []
+    return [[title, areFigures(texts) && (earlier[comparableTitle(title)] ?? isNewTicked(title))]]
+  })
+  return Object.fromEntries(found)
 }
 
-/** Whether most of the texts are figures. "-" and "无" count as empty. */
-function areFigures(texts: string[]) {
-  const filled = texts.filter((text) => /[\p{L}\d]/u.test(text) && text !== '无')
-  return filled.filter(isFigure).length > filled.length / 2
-}
+/** Whether a text says something. "-" and "无" count as empty. */
+const isFilled = (text: string) => /[\p{L}\d]/u.test(text) && text !== '无'
+
+const areFigures = (texts: string[]) => texts.filter(isFigure).length > texts.length / 2
 
 /** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
@@ -116,7 +147,7 @@ function netPayText(text: string, payAmt: Money) {
  * Recognises a row of totals by a word such as "小计", in the name or in a cell to its left. On the left, the word must
  * not be part of a longer name: "数据汇总组" is a department.
  */
-const isTotal = (name: string, before: string[]) =>
+const isNamedTotal = (name: string, before: string[]) =>
   /合计|总计|小计|共计|汇总/.test(bare(name)) ||
   before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
 
@@ -131,10 +162,4 @@ export function findMemberIds(names: readonly string[], members: readonly { user
   const bearers = countEach(members.map(({ userName }) => comparableName(userName)))
   const idOf = new Map(members.map(({ userId, userName }) => [comparableName(userName), userId]))
   return sought.map((name) => (times.get(name) === 1 && bearers.get(name) === 1 ? idOf.get(name)! : ''))
-}
-
-/** Whether two sheets pay the same people, in whatever order. */
-export function haveSamePeople(names: readonly string[], others: readonly string[]) {
-  const [some, rest] = [names, others].map((list) => list.map(comparableName).sort().join('\n'))
-  return some === rest
 }

@@ -11,7 +11,10 @@ export const payroll = pgTable(
     /** Title of the column that contains the names; `payAmtField` is that of the net amounts. */
     userNameField: text().notNull(),
     payAmtField: text().notNull(),
-    /** Whether employees may read a column, by its title. Includes the columns of earlier payrolls. */
+    /**
+     * Whether employees may read a column, by its title as `comparableTitle` shortens it. Includes the columns of
+     * earlier payrolls. Payrolls that older versions have saved contain whole titles.
+     */
     ticks: json().$type<Record<string, boolean>>().notNull().default({}),
     creatorId: id().notNull(),
     createDate: insertTime(),

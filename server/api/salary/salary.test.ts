@@ -98,7 +98,7 @@ test('if payslips are destroyed after reading, only a repeated call gets one aga
 
 test('a pay sheet replaces one of the same name until a payslip has been sent, but adds to its ticks', async () => {
   const sheet = [slip(zhou.userId, '周白露', '4000')]
-  await upload('一月', [slip(zhou.userId, '周白露', '40000')], { 绩效: false, 餐补: true })
+  await upload('一月', [slip(zhou.userId, '周白露', '40000')], { '12月绩效': false, 餐补: true })
   await upload('一月', sheet)
   const { obj } = await upload('一月', sheet, { 餐补: false, 个税: true })
   const { list } = (await lin('/salary/teamSalary/getMainList', { teamId, year })).obj
@@ -108,15 +108,15 @@ test('a pay sheet replaces one of the same name until a payslip has been sent, b
       ticks: { 餐补: false, 个税: true, 绩效: false },
     },
   ])
-  const replaced = async (who: Caller, userNames?: string[]) =>
-    (await who('/salary/teamSalary/getColleaguesSheet', { teamId, payName: '一月', userNames })).obj
-  expect(await replaced(lin, ['周白露'])).toMatchObject({ creatorName: '赵立春', isOwn: false })
-  expect(await replaced(zhao)).toBeNull()
-  expect(await replaced(zhao, ['周 白露'])).toBeNull()
-  expect(await replaced(zhao, ['孙芒种'])).toMatchObject({ isOwn: true })
+  // Older versions of the app also send the names of the people.
+  const asked = { teamId, payName: '一月', userNames: ['周白露'] }
+  const replaced = async (who: Caller) => (await who('/salary/teamSalary/getColleaguesSheet', asked)).obj
+  for (const who of [lin, zhao]) expect(await replaced(who)).toMatchObject({ creatorName: '赵立春' })
   await lin('/salary/teamSalary/sendAll', obj)
-  expect(await replaced(lin)).toBeNull()
+  expect(await replaced(zhao)).toBeNull()
   expect(await upload('一月', sheet)).toMatchObject({ state: 'error', field: 'payName' })
+  await lin('/salary/teamSalary/recallSendAll', obj)
+  expect(await replaced(zhao)).toMatchObject({ creatorName: '赵立春' })
 })
 
 // The embedded database follows the clock that this test turns, but payrolls must keep the date of their upload.

@@ -2,7 +2,7 @@ import dayjs from 'dayjs'
 import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { parsePay } from '../../../rules/paySheet'
-import { haveSamePeople, maxColumns, maxPayslips } from '../../../rules/salary'
+import { comparableTicks, maxColumns, maxPayslips, type Ticks } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { recordGuard, supervisor } from '../../calls/guards'
@@ -60,34 +60,18 @@ const hasName = (teamId: string, payName: string) =>
 
 const sentFrom = (db: Database) => db.$count(payslip, and(eq(payslip.payId, payroll.payId), eq(payslip.ifSend, 'Y')))
 
-/**
- * Finds an unsent payroll that the upload would replace, so that the page can ask first. The caller's own payroll
- * counts only if it pays other people: otherwise the upload just corrects it. Older versions of the app send no
- * `userNames`, and ask only about colleagues' payrolls.
- */
+/** Finds an unsent payroll that the upload would replace, whoever uploaded it, so that the page can ask first. */
 export const getColleaguesSheet = query(
   supervisor,
-  {
-    payName: fields.requiredText('名称', 50),
-    userNames: v.optional(v.pipe(v.array(fields.text('姓名', 1000)), v.maxLength(maxPayslips))),
-  },
-  async ({ db, member }, { teamId, payName, userNames }) => {
-    const unsent = await db
-      .select({
-        creatorId: payroll.creatorId,
-        creatorName: teamMember.userName,
-        createDate: payroll.createDate,
-        userNames: sql<
-          string[]
-        >`array(select ${payslip.userName} from ${payslip} where ${payslip.payId} = ${payroll.payId})`,
-      })
+  { payName: fields.requiredText('名称', 50) },
+  async ({ db }, { teamId, payName }) => {
+    const [unsent] = await db
+      .select({ creatorName: teamMember.userName, createDate: payroll.createDate })
       .from(payroll)
       .innerJoin(teamMember, and(eq(teamMember.teamId, payroll.teamId), eq(teamMember.userId, payroll.creatorId)))
       .where(and(hasName(teamId, payName), eq(sentFrom(db), 0)))
-    const isOwn = ({ creatorId }: { creatorId: string }) => creatorId === member.userId
-    const found = unsent.find((sheet) => !isOwn(sheet) || (userNames && !haveSamePeople(sheet.userNames, userNames)))
-    if (!found) return null
-    return { creatorName: found.creatorName, createDate: found.createDate, isOwn: isOwn(found) }
+      .limit(1)
+    return unsent ?? null
   },
 )
 
@@ -225,15 +209,16 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
 })
 
 /** Adds the ticks of earlier payrolls, so that a column keeps its tick if it is missing for a month. */
-async function withEarlierTicks(db: Database, teamId: string, ticks: Record<string, boolean>) {
+async function withEarlierTicks(db: Database, teamId: string, sent: Ticks) {
   const [newest] = await db
     .select({ ticks: payroll.ticks })
     .from(payroll)
     .where(eq(payroll.teamId, teamId))
     .orderBy(desc(payroll.payId))
     .limit(1)
+  const ticks = comparableTicks(sent)
   // This sheet's columns come first, so that only earlier ones are dropped.
-  const all = Object.entries({ ...ticks, ...newest?.ticks, ...ticks })
+  const all = Object.entries({ ...ticks, ...comparableTicks(newest?.ticks ?? {}), ...ticks })
   return Object.fromEntries(all.slice(0, 2 * maxColumns))
 }
 
@@ -251,7 +236,7 @@ async function replaceUnsent(db: Database, teamId: string, payName: string) {
     .select({ payId: payroll.payId, sent: sentFrom(db) })
     .from(payroll)
     .where(hasName(teamId, payName))
-  if (former.some(({ sent }) => sent)) refuse('同名的工资表已经发送，请先撤回，或者换一个名称', 'payName')
+  if (former.some(({ sent }) => sent)) refuse('同名的工资表已经发送，请换一个名称；如果要更正它，请先撤回', 'payName')
   const payIds = former.map(({ payId }) => payId)
   await db.delete(payslip).where(inArray(payslip.payId, payIds))
   await db.delete(payroll).where(inArray(payroll.payId, payIds))

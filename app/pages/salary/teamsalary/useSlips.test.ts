@@ -20,6 +20,7 @@ function openSheet(earlierTicks: Ticks, ...cells: Cell[][]) {
 test('the next month needs no choice for figures, but words start hidden', () => {
   const november = openSheet({}, ['姓名', '绩效', '餐补', '备注', '实发', '个税'], ['张伟', 500, 200, '新人', 5000, 30])
   expect(november.slips.content.titles).toEqual(['姓名', '绩效', '餐补', '实发'])
+  expect(november.slips.newTitles).toEqual([])
   for (const title of ['绩效', '备注', '个税']) november.slips.toggleColumn(title)
   expect(november.slips.content.titles).toEqual(['姓名', '餐补', '备注', '实发', '个税'])
 
@@ -29,11 +30,38 @@ test('the next month needs no choice for figures, but words start hidden', () =>
     ['张伟', 600, 200, 100, '明年不续签', 5100, 30],
   )
   expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
+  expect(december.slips.newTitles).toEqual(['高温补贴'])
+})
+
+test.each([
+  ['11月考核分', 90, '12月份 考核分', 95],
+  ['考核（2026年11月）', 90, '十二月考核', 95],
+  ['考核（分）', 90, '考核【分】', 95],
+  ['考核', '良好', '考核', 95],
+])('if “%s” with %j was hidden, “%s” with %j is, too', (title, value, nextTitle, nextValue) => {
+  const { slips } = openSheet({}, ['姓名', title, '实发'], ['张伟', value, 5000])
+  if (slips.choices[0]!.isTicked) slips.toggleColumn(title)
+  // If two titles are equal without the month, the hidden column counts.
+  const ticks = { ...slips.content.ticks, [`10月${nextTitle}`]: true }
+  const next = openSheet(ticks, ['姓名', nextTitle, '实发'], ['张伟', nextValue, 5000])
+  expect(next.slips.choices).toEqual([{ title: nextTitle, isTicked: false }])
+})
+
+test('a boss who earns the sum of all others can be added, also for a corrected file', () => {
+  const staff = (pay: number) => ['张伟', '小周', '李娜', '王芳'].map((name) => [name, pay])
+  const { slips, correct } = openSheet({}, ['姓名', '实发'], ...staff(4000), ['赵总', 16000])
+  const uploaded = () => slips.people.map(({ userName }) => userName)
+  expect(uploaded()).toEqual(['张伟', '小周', '李娜', '王芳'])
+  slips.toggleRow(slips.groups[1]!.lines[0]!.cells)
+  expect(uploaded()).toContain('赵总')
+  correct(['姓名', '实发'], ...staff(4100), ['赵总', 16400])
+  expect(uploaded()).toContain('赵总')
 })
 
 test('a corrected file keeps what was chosen, but never for somebody else with the same name', () => {
   const titles = ['姓名', '工号', '绩效', '实发']
   const average = ['平均', '', 500, 5000]
+  const signedTotal = (sum: number) => ['小周', '', '', sum]
   const { slips, correct } = openSheet(
     {},
     titles,
@@ -41,6 +69,7 @@ test('a corrected file keeps what was chosen, but never for somebody else with t
     ['张伟', 2, 500, 6000],
     ['李娜', 3, 500, 4000],
     average,
+    signedTotal(20000),
   )
   const rowOf = (userName: string) => slips.groups[0]!.lines.find((line) => line.userName === userName)!.cells
   slips.toggleColumn('绩效')
@@ -59,6 +88,7 @@ test('a corrected file keeps what was chosen, but never for somebody else with t
     ['小周', 1, 500, 5100],
     ['李娜', 3, 500, 4000],
     average,
+    signedTotal(31100),
   )
   expect(slips.content).toMatchObject({
     titles: ['姓名', '工号', '实发'],

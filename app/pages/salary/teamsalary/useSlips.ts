@@ -1,6 +1,13 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { comparableName, countEach } from '@/rules/names'
-import { findMemberIds, tickColumns, type PayTable, type PersonPay } from '@/rules/salary'
+import {
+  comparableTicks,
+  comparableTitle,
+  findMemberIds,
+  tickColumns,
+  type PayTable,
+  type PersonPay,
+} from '@/rules/salary'
 
 interface Source extends PayTable {
   members: Parameters<typeof findMemberIds>[1]
@@ -13,31 +20,37 @@ interface Source extends PayTable {
 export function useSlips(source: () => Source) {
   /** Members whom the person chose by hand as recipients of a row's payslip: user ids by the row's key. */
   const chosenOwners = shallowReactive(new Map<string, string>())
-  /** Keys of the rows that aren't uploaded. */
-  const leftOut = shallowReactive(new Set<string>())
+  /** Whether the person has left out a row or added it, by the row's key. */
+  const leftOut = shallowReactive(new Map<string, boolean>())
   /** Columns that the person has ticked or unticked. */
   const chosenColumns = shallowReactive(new Map<string, boolean>())
 
   const lines = computed(() => source().lines)
+  const totals = computed(() => lines.value.filter(({ isTotal }) => isTotal))
+  const withoutTotals = computed(() => lines.value.filter(({ isTotal }) => !isTotal))
   /**
    * A key for each row, which stays the same in a corrected file: the name. If several people share it, the key is the
    * whole row, because what was chosen for one must never apply to another. For equal rows, the key includes the row number.
    */
   const keys = computed(() => {
-    const times = countEach(lines.value.map(({ userName }) => comparableName(userName)))
+    const nameOf = ({ userName }: PersonPay) => comparableName(userName)
+    const times = countEach(lines.value.map(nameOf))
+    // The name of somebody who also signs a total stays the key of their own row.
+    const timesWithoutTotals = countEach(withoutTotals.value.map(nameOf))
     const bearers = countEach(source().members.map(({ userName }) => comparableName(userName)))
     const textOf = ({ cells }: PersonPay) => cells.join('\n')
     const equalRows = countEach(lines.value.map(textOf))
     const keyOfLine = (line: PersonPay) => {
-      const name = comparableName(line.userName)
-      if (times.get(name) === 1 && (bearers.get(name) ?? 0) < 2) return name
+      const name = nameOf(line)
+      if ((line.isTotal ? times : timesWithoutTotals).get(name) === 1 && (bearers.get(name) ?? 0) < 2) return name
       const text = textOf(line)
       return equalRows.get(text) === 1 ? text : `${line.row}\n${text}`
     }
     return new Map<readonly string[], string>(lines.value.map((line) => [line.cells, keyOfLine(line)]))
   })
   const keyOf = (cells: readonly string[]) => keys.value.get(cells)!
-  const isLeftOut = (cells: readonly string[]) => leftOut.has(keyOf(cells))
+  const isLeftOut = (cells: readonly string[]) =>
+    leftOut.get(keyOf(cells)) ?? totals.value.some((total) => total.cells === cells)
 
   const ownersOf = (people: readonly PersonPay[]) => {
     const names = people.map(({ userName }) => userName)
@@ -51,28 +64,36 @@ export function useSlips(source: () => Source) {
    */
   const owners = computed(() => ownersOf(people.value))
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
-  const firstOwners = computed(() => ownersOf(lines.value))
+  const firstOwners = computed(() => ownersOf(withoutTotals.value))
 
-  /** The ticks of all columns of figures, before the person changes any. */
+  /** The ticks of the columns before the person changes any. */
   const firstTicks = computed(() => tickColumns(source()))
   const isTicked = (title: string) => chosenColumns.get(title) ?? firstTicks.value[title] ?? false
   const isFixed = (title: string) => title === source().columns.userNameField || title === source().columns.payAmtField
   /** Titles of the columns in which somebody has a value. */
   const filled = computed(() => source().titles.filter((_, column) => people.value.some(({ cells }) => cells[column])))
+  const choices = computed(() =>
+    filled.value.filter((title) => !isFixed(title)).map((title) => ({ title, isTicked: isTicked(title) })),
+  )
 
   return proxyRefs({
     people,
     /** Columns that the person can tick, with their ticks. Names and net amounts are on every payslip. */
-    choices: computed(() =>
-      filled.value.filter((title) => !isFixed(title)).map((title) => ({ title, isTicked: isTicked(title) })),
-    ),
+    choices,
+    /** Titles of the ticked columns that no earlier payroll had. For the first payroll, there are none. */
+    newTitles: computed(() => {
+      const earlier = comparableTicks(source().ticks)
+      const added = choices.value.filter(({ title, isTicked }) => isTicked && !(comparableTitle(title) in earlier))
+      return Object.keys(earlier).length ? added.map(({ title }) => title) : []
+    }),
     /** Payslips to upload: the ticked columns of all rows that aren't left out. */
     content: computed(() => {
       const titles = filled.value.filter((title) => isFixed(title) || isTicked(title))
       const columns = titles.map((title) => source().titles.indexOf(title))
+      const remembered = choices.value.filter(({ title }) => title in firstTicks.value)
       return {
         titles,
-        ticks: Object.fromEntries(Object.keys(firstTicks.value).map((title) => [title, isTicked(title)])),
+        ticks: Object.fromEntries(remembered.map(({ title, isTicked }) => [title, isTicked])),
         lines: people.value.map(({ cells }) => ({
           userId: ownerOf(cells),
           cells: columns.map((column) => cells[column]!),
@@ -80,20 +101,25 @@ export function useSlips(source: () => Source) {
       }
     }),
     /**
-     * The sheet's rows in two groups: those whose member wasn't found by name, and the others. Both include rows that
-     * the person has left out. Choosing a member doesn't move a row to the other group.
+     * The sheet's rows in groups, including those that the person has left out. Choosing a member doesn't move a row to
+     * another group.
      */
-    groups: computed(() =>
-      [false, true].map((isMatched) => ({
-        title: isMatched ? '已匹配' : '没有找到唯一的同名成员，请点选或取消勾选',
-        isMatched,
-        lines: lines.value.filter(({ cells }) => !!firstOwners.value.get(cells) === isMatched),
-      })),
-    ),
+    groups: computed(() => {
+      const hasOwner = ({ cells }: PersonPay) => !!firstOwners.value.get(cells)
+      return [
+        {
+          title: '没有找到唯一的同名成员，请点选或取消勾选',
+          isMatched: false,
+          lines: withoutTotals.value.filter((line) => !hasOwner(line)),
+        },
+        { title: '实发等于上面几人的合计，要上传请勾选', isMatched: false, lines: totals.value },
+        { title: '已匹配', isMatched: true, lines: withoutTotals.value.filter(hasOwner) },
+      ]
+    }),
     isLeftOut,
     ownerOf,
     chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(keyOf(cells), userId),
-    toggleRow: (cells: readonly string[]) => leftOut.delete(keyOf(cells)) || leftOut.add(keyOf(cells)),
+    toggleRow: (cells: readonly string[]) => leftOut.set(keyOf(cells), !isLeftOut(cells)),
     toggleColumn: (title: string) => chosenColumns.set(title, !isTicked(title)),
   })
 }
