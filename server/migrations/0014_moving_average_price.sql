@@ -5,15 +5,15 @@ CREATE TABLE "stock_day" (
 	"in_qty" numeric(24, 4) DEFAULT '0' NOT NULL,
 	"in_amount" numeric(24, 2) DEFAULT '0' NOT NULL,
 	"out_qty" numeric(24, 4) DEFAULT '0' NOT NULL,
-	"cost" numeric(24, 2) DEFAULT '0',
+	"cost" numeric DEFAULT '0',
 	"qty" numeric(24, 4) DEFAULT '0',
-	"value" numeric(24, 2) DEFAULT '0',
+	"value" numeric DEFAULT '0',
 	"price" numeric,
 	CONSTRAINT "stock_day_team_id_prod_id_day_pk" PRIMARY KEY("team_id","prod_id","day")
 );
 --> statement-breakpoint
 DROP VIEW "public"."stock_move";--> statement-breakpoint
-ALTER TABLE "stock_total" ADD COLUMN "value" numeric(24, 2) DEFAULT '0' NOT NULL;--> statement-breakpoint
+ALTER TABLE "stock_total" ADD COLUMN "value" numeric DEFAULT '0' NOT NULL;--> statement-breakpoint
 ALTER TABLE "stock_total" ADD COLUMN "price" numeric DEFAULT '0' NOT NULL;--> statement-breakpoint
 ALTER TABLE "stock_total" DROP COLUMN "in_qty";--> statement-breakpoint
 ALTER TABLE "stock_total" DROP COLUMN "in_amount";--> statement-breakpoint
@@ -95,6 +95,9 @@ SET enable_seqscan = off SET enable_hashjoin = off SET enable_mergejoin = off AS
   ), saved AS (
     UPDATE stock_day SET cost = found.cost, qty = found.qty, value = found.value, price = found.price FROM found
     WHERE stock_day.team_id = found.team_id AND stock_day.prod_id = found.prod_id AND stock_day.day = found.day
+      -- Once the stock was sold out, later days often stay as they are.
+      AND (stock_day.cost, stock_day.qty, stock_day.value, stock_day.price)
+        IS DISTINCT FROM (found.cost, found.qty, found.value, found.price)
   )
   INSERT INTO stock_total (team_id, prod_id, qty, value, price)
   SELECT DISTINCT ON (team_id, prod_id) team_id, prod_id, qty, value, coalesce(price, 0) FROM found

@@ -13,7 +13,7 @@ export const stockTotal = pgTable(
     teamId: id().notNull(),
     prodId: id().notNull(),
     qty: quantityTotal().notNull().default('0'),
-    value: moneyTotal().notNull().default('0'),
+    value: numeric().notNull().default('0'),
     /** Price of a piece; 0 if these goods have never come in. */
     price: numeric().notNull().default('0'),
   },
@@ -38,9 +38,9 @@ export const stockDay = pgTable(
      * Cost of what left. If goods come in that had left before, it includes the difference between their price and the one
      * at which they left.
      */
-    cost: moneyTotal().default('0'),
+    cost: numeric().default('0'),
     qty: quantityTotal().default('0'),
-    value: moneyTotal().default('0'),
+    value: numeric().default('0'),
     /** Price of a piece, at which goods left on this day; null if none had ever come in. */
     price: numeric(),
   },

@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, or, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, gte, or, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
@@ -13,7 +13,7 @@ import type { Database } from '../../database'
 import { fileAddress } from '../../external/storage'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
-import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
+import { asInserted, contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods, partner, stockNote, stockNoteLine } from '../../tables/goods'
 import { teamMember } from '../../tables/teams'
 import { nextDocumentNumber } from '../numbering'
@@ -94,8 +94,9 @@ export async function updateNote(db: Database, { team, member }: Membership, not
       .update(stockNote)
       .set({ ...head, editorId: member.userId, editDate: sql`localtimestamp` })
       .where(eq(stockNote.noteId, noteId))
-    await db.delete(stockNoteLine).where(eq(stockNoteLine.noteId, noteId))
     await writeLines(db, team.teamId, noteId, body, prodIdsOf(before))
+    const isSurplus = gte(stockNoteLine.position, body.itemList.length)
+    await db.delete(stockNoteLine).where(and(eq(stockNoteLine.noteId, noteId), isSurplus))
   }
   const prodIds = prodIdsOf([...before, ...body.itemList])
   const firstDay = head.noteDate < note.noteDate ? head.noteDate : note.noteDate
@@ -122,7 +123,10 @@ async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '',
   return { noteDate: noteDate || today(), noteType, refId: refId ?? null, remark }
 }
 
-/** Adds the lines of a stock note. Disabled goods are refused, except those that the note `had` before. */
+/**
+ * Writes the lines of a stock note over those at the same positions. Deleting these first would value the stock of all
+ * days since twice. Disabled goods are refused, except those that the note `had` before.
+ */
 async function writeLines(
   db: Database,
   teamId: string,
@@ -135,17 +139,14 @@ async function writeLines(
   refuseHuge(...itemList.map(({ price, qty }) => lineAmount(price || '0', qty)))
   const added = prodIdsOf(itemList).filter((prodId) => !had.includes(prodId))
   await refuseDisabled(db, added)
-  await db.insert(stockNoteLine).values(
-    itemList.map(({ prodId, qty, price, remark }, position) => ({
-      noteId,
-      position,
-      teamId,
-      prodId,
-      qty,
-      price: price || '0',
-      remark,
-    })),
-  )
+  const { prodId, qty, price, remark } = stockNoteLine
+  await db
+    .insert(stockNoteLine)
+    .values(itemList.map((line, position) => ({ ...line, noteId, position, teamId, price: line.price || '0' })))
+    .onConflictDoUpdate({
+      target: [stockNoteLine.noteId, stockNoteLine.position],
+      set: asInserted(prodId, qty, price, remark),
+    })
 }
 
 const editor = alias(teamMember, 'editor')
