@@ -145,6 +145,33 @@ test('what a customer has paid too much can be paid back in parts', async () => 
   await lin.sees('-987.00')
 })
 
+test('a seller who has entered the banknote instead of the price is asked about it once', async () => {
+  const { tap, sees, page } = lin
+  await lin.open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N`)
+  await tap('现金支付')
+  await fillPopup('收款金额', '100')
+  await tap('保存')
+  await sees('请选择商品')
+  await tap('确认')
+  await tap('手动添加')
+  await add('吐司')
+  await tap('确定')
+  await tap('保存')
+  await sees('多收了83.80元，确定没有找零吗？')
+  await tap('修改收款')
+  await expect.poll(() => page.getByLabel('收款金额', { exact: true }).inputValue()).toBe('16.20')
+  await fillPopup('收款金额', '20')
+  await page.route('**/vip/sale/create', (route) => route.abort(), { times: 1 })
+  const isLost = page.waitForEvent('requestfailed')
+  await tap('保存')
+  await sees('多收了3.80元，确定没有找零吗？')
+  await tap('没有找零')
+  await isLost
+  await tap('保存')
+  await sees('保存成功')
+  expect((await ask('/vip/sale/getListWithItem')).obj.list[0].recAmt).toBe('20.00')
+})
+
 test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {
   const { tap, sees, page } = lin
   const sales = async (): Promise<{ recAmt: string }[]> =>

@@ -181,7 +181,7 @@ export const saleLine = pgTable(
   ],
 )
 
-/** Cash received for a sale later on, which is also included in the sale's `recAmt`. */
+/** A later change of a sale's `recAmt`: cash that was received or paid back afterwards, or a correction. */
 export const repayment = pgTable(
   'repayment',
   {

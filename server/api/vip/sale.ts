@@ -84,8 +84,8 @@ export const create = command(
 const owned = recordGuard(sale, 'saleId', editor)
 
 /** Changes a sale, but not its customer, date and kind. */
-export const update = overwrite(owned, saleContent, async ({ db, team, record }, body) => {
-  await updateSale(db, team, record, body)
+export const update = overwrite(owned, saleContent, async ({ db, team, member, record }, body) => {
+  await updateSale(db, { team, member }, record, body)
   return saved()
 })
 

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { moneyReportText } from '../../domain/vip/reports'
 import { team as teams } from '../../tables/teams'
-import { charge, sale } from '../../tables/vip'
+import { charge, repayment, sale } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -124,20 +124,27 @@ test('yesterday’s sales and charges don’t count today, except for unpaid sal
   expect([await soldOn(yesterday), await soldOn(today())]).toEqual(['180.00', '0.00'])
 })
 
-test('a payment entered by mistake counts on no day once the sale is corrected', async () => {
+test('a changed payment counts on the day of the change, so that earlier reports stay true', async () => {
   const { tea } = await newShop()
   await obj('/vip/prod/update', { prodId: tea, prodName: '茶', initQty: 9 })
-  const before = addDays(today(), -2)
+  const days = [addDays(today(), -2), addDays(today(), -1), today()] as const
+  const takings = () => Promise.all(days.map(takingsOn))
   const content = { itemList: [{ prodId: tea, qty: 2, stdPrice: '100' }], recAmt: '50' }
-  const { saleId } = await obj('/vip/sale/create', { bizType: 'amt', saleDate: before, ...content })
-  await testServer.db.update(sale).set({ createDate: before }).where(eq(sale.saleId, saleId))
-  const takings = async () => [await takingsOn(before), await takingsOn(today())]
-  for (const recAmt of ['30', '100', '20']) await obj('/vip/sale/addRecAmt', { saleId, recAmt })
-  expect(await takings()).toEqual(['销售200.00元，收款50.00元', '收款150.00元'])
-  await obj('/vip/sale/update', { saleId, ...content, recAmt: '80' })
-  expect(await takings()).toEqual(['销售200.00元，收款50.00元', '收款30.00元'])
-  await obj('/vip/sale/update', { saleId, ...content, recAmt: '40' })
-  expect(await takings()).toEqual(['销售200.00元，收款40.00元', undefined])
+  const { saleId } = await obj('/vip/sale/create', { bizType: 'amt', ...content })
+  await testServer.db.update(sale).set({ createDate: days[0] }).where(eq(sale.saleId, saleId))
+  const correctTo = (recAmt: string) => obj('/vip/sale/update', { saleId, ...content, recAmt })
+
+  await correctTo('200')
+  await testServer.db.update(repayment).set({ createDate: days[1] }).where(eq(repayment.saleId, saleId))
+  const reported = ['销售200.00元，收款50.00元', '收款150.00元']
+  expect(await takings()).toEqual([...reported, undefined])
+  await correctTo('80')
+  expect(await takings()).toEqual([...reported, '收款-120.00元'])
+  await obj('/vip/sale/addRecAmt', { saleId, recAmt: '70' })
+  await correctTo('150')
+  expect(await takings()).toEqual([...reported, '收款-50.00元'])
+  await correctTo('200')
+  expect(await takings()).toEqual([...reported, undefined])
 })
 
 test('both stock reports value outgoing goods at cost, whatever they were sold for', async () => {

@@ -190,8 +190,8 @@ export async function moneyReportText(db: Database, { teamId }: Team, entered: E
   const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
   const received = sumMoney([
     await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // `recAmt` of a sale includes later repayments of its debt. Subtracts them here, because the next query adds all
-    // repayments of the period, even those for older sales.
+    // `recAmt` of a sale includes its later changes. Subtracts them here, because the next query adds all changes of the
+    // period, even those of older sales.
     await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
       join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
     await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}

@@ -1,8 +1,7 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { add, compare, subtract } from '../../../rules/decimals'
-import type { Money } from '../../../rules/money'
+import { compare, subtract } from '../../../rules/decimals'
 import { formatMoney } from '../../../rules/numbers'
 import { addUpSale, maxCardPayment, priceLine, allocate } from '../../../rules/vip'
 import * as fields from '../../calls/fields'
@@ -98,7 +97,7 @@ async function walkInOf(db: Database, teamId: string) {
   return walkIn!.cusId
 }
 
-export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
+export async function updateSale(db: Database, { team, member }: Membership, record: Sale, body: Content) {
   const { saleId, teamId, ifSo, saleDate } = record
   const { head, lines } = computeAmounts(body, record)
   const before = await readSaleLines(db, eq(saleLine.saleId, saleId))
@@ -114,34 +113,15 @@ export async function updateSale(db: Database, team: Team, record: Sale, body: C
   const write = async () => {
     const added = prodIdsOf(lines).filter((prodId) => !prodIdsOf(before).includes(prodId))
     if (record.bizType === 'amt') await refuseDisabled(db, added)
-    if ('recAmt' in head) await correctRepayments(db, saleId, subtract(head.recAmt, record.recAmt))
     await db.update(sale).set(head).where(eq(sale.saleId, saleId))
     await db.delete(saleLine).where(eq(saleLine.saleId, saleId))
     await db.insert(saleLine).values(rows)
+    // Counts the difference as received, or paid back, today: the day of the sale may have been reported already.
+    const recAmt = 'recAmt' in head ? subtract(head.recAmt, record.recAmt) : '0'
+    if (compare(recAmt, '0')) await db.insert(repayment).values({ teamId, saleId, recAmt, creatorId: member.userId })
   }
   const prodIds = prodIdsOf([...before, ...lines])
   await changeBalances(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
-}
-
-/**
- * Corrects the latest repayments of a sale when its `recAmt`, which includes them, is corrected. Otherwise, a mistaken
- * repayment would still count as money received on the day when it was entered.
- */
-async function correctRepayments(db: Database, saleId: string, correction: Money) {
-  const isOfSale = eq(repayment.saleId, saleId)
-  const latestFirst = await db.select().from(repayment).where(isOfSale).orderBy(desc(repayment.repaymentId))
-  for (const { repaymentId, recAmt } of latestFirst) {
-    // A negative correction applies only to payments, a positive one only to refunds, whose `recAmt` is negative.
-    if (compare(recAmt, '0') !== -compare(correction, '0')) continue
-    const isThis = eq(repayment.repaymentId, repaymentId)
-    const rest = add(recAmt, correction)
-    if (compare(rest, '0') === compare(recAmt, '0')) {
-      await db.update(repayment).set({ recAmt: rest }).where(isThis)
-      return
-    }
-    await db.delete(repayment).where(isThis)
-    correction = rest
-  }
 }
 
 export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sale) {
