@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import { compare, subtract } from '../../../rules/decimals'
@@ -10,7 +10,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
-import { orEmpty, plainNumber } from '../../database/sqlText'
+import { asInserted, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { customer, repayment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
@@ -114,8 +114,16 @@ export async function updateSale(db: Database, { team, member }: Membership, rec
     const added = prodIdsOf(lines).filter((prodId) => !prodIdsOf(before).includes(prodId))
     if (record.bizType === 'amt') await refuseDisabled(db, added)
     await db.update(sale).set(head).where(eq(sale.saleId, saleId))
-    await db.delete(saleLine).where(eq(saleLine.saleId, saleId))
-    await db.insert(saleLine).values(rows)
+    await db.delete(saleLine).where(and(eq(saleLine.saleId, saleId), notInArray(saleLine.prodId, prodIdsOf(lines))))
+    // Deleting all lines first would value the stock of all days since the sale anew, even if no quantity has changed.
+    const { position, qty, stdPrice, disRate, price, amt, saleAmt, remark, leftOn } = saleLine
+    await db
+      .insert(saleLine)
+      .values(rows)
+      .onConflictDoUpdate({
+        target: [saleLine.saleId, saleLine.prodId],
+        set: asInserted(position, qty, stdPrice, disRate, price, amt, saleAmt, remark, leftOn),
+      })
     // Counts the difference as received, or paid back, today: the day of the sale may have been reported already.
     const recAmt = 'recAmt' in head ? subtract(head.recAmt, record.recAmt) : '0'
     if (compare(recAmt, '0')) await db.insert(repayment).values({ teamId, saleId, recAmt, creatorId: member.userId })
