@@ -108,6 +108,7 @@ test.each([
   ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], [], ['左4']],
   ['visible people only', [5000, 4000, { hidden: 3000 }, 2000, 1000, 12000], [], ['左5']],
   ['each department', [5000, 4000.5, 9000.5, 3000, 2000, 2000, 1000, 8000, 17000.5], [], ['左2', '左7', '左8']],
+  ['everybody, and the boss earns as much as the others', [5000, 4000, 9000, 18000], [], ['左2', '左3']],
 ])('a row with the sum of %s is a total', (_, left, right, totals) => {
   const isHidden = (pay: (typeof left)[number]) => typeof pay === 'object'
   const cells = left.map((pay, index) => [
@@ -122,11 +123,24 @@ test.each([
 })
 
 test.each([
-  ['three people', [1000, 1000, 1000, 3000]],
+  ['one person', [4000, 4000]],
   ['one person and unpaid ones', [5000, 0, 0, 0, 0, 5000]],
 ])('a row with as much as %s above isn’t a total', (_, amounts) => {
   const sheet = readPaySheet([['姓名', '实发'], ...amounts.map((pay, index) => [`员工${index}`, pay])])
   expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
+})
+
+test('people since a subtotal are a department', () => {
+  const rows = [
+    ['销售部', '张伟', 5000],
+    ['小计', '', 5000],
+    ['生产部', '李娜', 4000],
+    ['', '王芳', 3000],
+    ['负责人', '赵立春', 7000],
+  ]
+  const sheet = readPaySheet([['部门', '姓名', '实发'], ...rows])
+  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  expect(lines.filter(({ isTotal }) => isTotal).map(({ userName }) => userName)).toEqual(['赵立春'])
 })
 
 test.each([

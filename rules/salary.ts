@@ -31,15 +31,18 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const lines: PersonPay[] = []
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
+  /** Indexes of rows in the spreadsheet that say that they are totals. */
+  const namedTotals: number[] = []
   for (const [index, cells] of rows.entries()) {
     const [name, pay] = [sources[index]![nameColumn], sources[index]![amountColumn]]
     // If an amount is merged over several people, only the first gets it: otherwise, it would be paid several times.
     const payAmt =
       pay && !pay.isRepeated && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
-    const isPerson =
-      name &&
-      !isNamedTotal(name.text, cells.slice(0, nameColumn)) &&
-      (name.hasSeveralRows || !isSignedTotal(cells.slice(left + 1, right)))
+    const isTotal =
+      isNamedTotal(name?.text ?? '', cells.slice(0, nameColumn)) ||
+      (!name?.hasSeveralRows && isSignedTotal(cells.slice(left + 1, right)))
+    if (isTotal) namedTotals.push(sources[index]!.find(Boolean)!.row)
+    const isPerson = name && !isTotal
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
       const isHidden = hidden.has(cells)
@@ -47,39 +50,41 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  markTotals(lines)
+  markTotals(lines, namedTotals)
   return { lines, furtherRows, leftOut }
 }
 
 /**
  * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of all
- * people above, or of those since the last total, which are a department. Totals may leave out hidden people.
+ * people above, or of those since the last total, which are a department. Totals may leave out hidden people. A boss who
+ * earns as much as the others together is marked, too, and may be part of the totals below.
  */
-function markTotals(lines: readonly PersonPay[]) {
-  const sums = [false, true].flatMap((isDepartment) =>
-    [false, true].map((skipsHidden) => ({ isDepartment, skipsHidden, people: 0, amount: '0' })),
+function markTotals(lines: readonly PersonPay[], namedTotals: readonly number[]) {
+  const kinds = ['everybody', 'department', 'everybody with the boss'] as const
+  const sums = kinds.flatMap((kind) =>
+    [false, true].map((skipsHidden) => ({ kind, skipsHidden, people: 0, amount: '0' })),
   )
+  const beginDepartment = () => {
+    for (const sum of sums) if (sum.kind === 'department') Object.assign(sum, { people: 0, amount: '0' })
+  }
   // Lists side by side were read one after the other, but their total is below all of them.
   const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
-  for (const line of paid) {
+  for (const [index, line] of paid.entries()) {
+    const rowBefore = paid[index - 1]?.row ?? 0
+    if (namedTotals.some((row) => row > rowBefore && row < line.row)) beginDepartment()
     line.isTotal = sums.some(({ people, amount }) => isSum(line.payAmt, people, amount))
     for (const sum of sums) {
-      if (line.isTotal) {
-        if (sum.isDepartment) Object.assign(sum, { people: 0, amount: '0' })
-      } else if (!line.isHidden || !sum.skipsHidden) {
-        sum.people++
-        sum.amount = add(sum.amount, line.payAmt)
-      }
+      if ((line.isTotal && sum.kind !== 'everybody with the boss') || (line.isHidden && sum.skipsHidden)) continue
+      sum.people++
+      sum.amount = add(sum.amount, line.payAmt)
     }
+    if (line.isTotal) beginDepartment()
   }
 }
 
-function isSum(payAmt: Money, people: number, amount: string) {
-  // A round amount, such as 9000, may equal the pay of two or three others by chance.
-  const isCertain = people >= (Number(payAmt) % 10 ? 2 : 4)
-  // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
-  return isCertain && Math.abs(Number(subtract(amount, payAmt))) <= people * 0.005
-}
+/** The sheet may have added up amounts with more decimals: each person can change the sum by half a cent. */
+const isSum = (payAmt: Money, people: number, amount: string) =>
+  people > 1 && Math.abs(Number(subtract(amount, payAmt))) <= people * 0.005
 
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
@@ -89,7 +94,7 @@ export const comparableTitle = (title: string) =>
   bare(title)
     .replace(/\p{Ps}/gu, '(')
     .replace(/\p{Pe}/gu, ')')
-    .replace(/\(?(\d+年)?(\d+|[一二三四五六七八九十]+)月份?\)?/g, '')
+    .replace(/\(?(\d+年)?(\d+|[元一二三四五六七八九十]+)月份?\)?|20\d\d[./-]?\d\d?/g, '')
 
 /** Returns the ticks by comparable title. If two titles are then equal, the hidden column counts. */
 export function comparableTicks(ticks: Ticks): Ticks {
@@ -111,8 +116,8 @@ export interface PayTable {
 
 /**
  * Returns which columns employees may read, unless the office decides otherwise. Figures are ticked as in earlier
- * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Columns without a
- * title or a value are left out.
+ * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Leaves out columns
+ * without a title or a value, and words that were figures before: their tick will count again.
  */
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
@@ -121,8 +126,10 @@ export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks 
   const earlier = comparableTicks(ticks)
   const found = titles.flatMap((title, column) => {
     const texts = lines.map(({ cells }) => bare(cells[column]!)).filter(isFilled)
+    const isTicked = earlier[comparableTitle(title)]
     if (fixed.includes(column) || untitled.test(title) || !texts.length) return []
-    return [[title, areFigures(texts) && (earlier[comparableTitle(title)] ?? isNewTicked(title))]]
+    if (areFigures(texts)) return [[title, isTicked ?? isNewTicked(title)]]
+    return isTicked === undefined ? [[title, false]] : []
   })
   return Object.fromEntries(found)
 }

@@ -22,7 +22,7 @@ export function useSlips(source: () => Source) {
   const chosenOwners = shallowReactive(new Map<string, string>())
   /** Whether the person has left out a row or added it, by the row's key. */
   const leftOut = shallowReactive(new Map<string, boolean>())
-  /** Columns that the person has ticked or unticked. */
+  /** Columns that the person has ticked or unticked, by their comparable title: a file may have a sheet for each month. */
   const chosenColumns = shallowReactive(new Map<string, boolean>())
 
   const lines = computed(() => source().lines)
@@ -33,16 +33,15 @@ export function useSlips(source: () => Source) {
    * whole row, because what was chosen for one must never apply to another. For equal rows, the key includes the row number.
    */
   const keys = computed(() => {
-    const nameOf = ({ userName }: PersonPay) => comparableName(userName)
+    // Somebody who also signs a total keeps the name as the key of their own row.
+    const nameOf = ({ userName, isTotal }: PersonPay) => comparableName(userName) + (isTotal ? ' 合计' : '')
     const times = countEach(lines.value.map(nameOf))
-    // The name of somebody who also signs a total stays the key of their own row.
-    const timesWithoutTotals = countEach(withoutTotals.value.map(nameOf))
     const bearers = countEach(source().members.map(({ userName }) => comparableName(userName)))
     const textOf = ({ cells }: PersonPay) => cells.join('\n')
     const equalRows = countEach(lines.value.map(textOf))
     const keyOfLine = (line: PersonPay) => {
       const name = nameOf(line)
-      if ((line.isTotal ? times : timesWithoutTotals).get(name) === 1 && (bearers.get(name) ?? 0) < 2) return name
+      if (times.get(name) === 1 && (bearers.get(comparableName(line.userName)) ?? 0) < 2) return name
       const text = textOf(line)
       return equalRows.get(text) === 1 ? text : `${line.row}\n${text}`
     }
@@ -68,7 +67,7 @@ export function useSlips(source: () => Source) {
 
   /** The ticks of the columns before the person changes any. */
   const firstTicks = computed(() => tickColumns(source()))
-  const isTicked = (title: string) => chosenColumns.get(title) ?? firstTicks.value[title] ?? false
+  const isTicked = (title: string) => chosenColumns.get(comparableTitle(title)) ?? firstTicks.value[title] ?? false
   const isFixed = (title: string) => title === source().columns.userNameField || title === source().columns.payAmtField
   /** Titles of the columns in which somebody has a value. */
   const filled = computed(() => source().titles.filter((_, column) => people.value.some(({ cells }) => cells[column])))
@@ -120,6 +119,6 @@ export function useSlips(source: () => Source) {
     ownerOf,
     chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(keyOf(cells), userId),
     toggleRow: (cells: readonly string[]) => leftOut.set(keyOf(cells), !isLeftOut(cells)),
-    toggleColumn: (title: string) => chosenColumns.set(title, !isTicked(title)),
+    toggleColumn: (title: string) => chosenColumns.set(comparableTitle(title), !isTicked(title)),
   })
 }
