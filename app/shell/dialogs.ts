@@ -1,4 +1,4 @@
-import { showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
+import { closeDialog, showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
 
 /** Options of every dialog. The back button must not close it, or the caller would wait for the result forever. */
@@ -13,3 +13,24 @@ export const confirm = (message: string, action: string, options: DialogOptions 
     () => true,
     () => false,
   )
+
+/**
+ * Asks a question that works even while something is being saved. Once `isOpen` returns false, the question closes, and
+ * false is returned.
+ */
+export async function confirmWhile(isOpen: () => boolean, ...question: Parameters<typeof confirm>) {
+  const [message, action, options] = question
+  const answer = confirm(message, action, { ...options, className: 'over-toast' })
+  let timer = 0
+  const outdated = new Promise<false>((resolve) => {
+    // Not everything that could be lost is reactive, such as the texts in a pop-up.
+    timer = window.setInterval(() => {
+      // Vant has a single dialog: a later message may have replaced this question.
+      const isShown = document.querySelector('.over-toast')
+      if (isShown && isOpen()) return
+      if (isShown) closeDialog()
+      resolve(false)
+    }, 100)
+  })
+  return Promise.race([answer, outdated]).finally(() => clearInterval(timer))
+}

@@ -61,7 +61,7 @@ function handle(event: KeyboardEvent) {
   hasJustPressed = isClick
   if (isClick || (key === 'Escape' && !part.matches(':read-write:not(.typed-date)'))) {
     // While the app is saving, its toast keeps taps from the page, but not keys.
-    if (repeat || document.body.matches('.van-toast--unclickable')) return true
+    if (repeat || (document.body.matches('.van-toast--unclickable') && !part.closest('.over-toast'))) return true
     // If Enter is pressed twice, the second press mustn't agree to a dialog that nobody has read, or reopen the sheet that
     // the first press has closed.
     if (isCovering() && (isSecondPress || part.matches('.van-dialog'))) return true

@@ -1,7 +1,8 @@
 import { ref, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
-import { confirm } from './dialogs'
+import { confirmWhile } from './dialogs'
+import { storeInputInBackground, takeStoredInput } from './keptInput'
 import { closeOverlay } from './overlays'
 import { coverTappedPlace } from './tappedPlace'
 import type { HandledError } from '../utils/request'
@@ -43,8 +44,10 @@ export interface StackedPage {
   unsavedNotice?: () => string
   /** Whether the form was sent without getting a reply: it may have been saved. */
   isOutcomeUnknown?: boolean
-  /** Edits made after a save whose reply was lost. The form that reopens the saved record starts with them. */
-  corrections?: object
+  /** Returns the page's unsaved input, which is stored while the app lies in the background. */
+  inputToStore?: () => unknown
+  /** Input to put back into the page: from before the app was loaded anew, or from a form that was saved unnoticed. */
+  storedInput?: unknown
   /** Message for people who are no longer in the page's team. */
   notMemberNotice?: NotMemberNotice
 }
@@ -61,6 +64,7 @@ export interface NotMemberNotice {
 }
 
 export const stack = shallowReactive<StackedPage[]>([])
+storeInputInBackground(stack)
 export const currentPage = () => stack.at(-1)
 
 export const unsavedInput = '填写的内容还没有保存'
@@ -130,13 +134,16 @@ export function back(steps = 1) {
   } else if (currentPage()?.path !== homePath) relaunch(homePath)
 }
 
-/** Asks whether to leave a page or sheet although something would be lost. `notice` says what, such as `unsavedInput`. */
-export const confirmLeaving = (notice: string) =>
-  confirm(`${notice}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
+/**
+ * Asks whether to leave a page or sheet although something would be lost. `notice` says what, such as `unsavedInput`, and
+ * returns "" once nothing would: then the question closes, for example because the form has been saved meanwhile.
+ */
+export const confirmLeaving = (notice: () => string) =>
+  confirmWhile(() => !!notice(), `${notice()}，确定要离开吗?`, '离开', { cancelButtonText: '继续填写' })
 
 async function askToLeave(steps?: number) {
   const page = currentPage()!
-  if (!(await confirmLeaving(page.unsavedNotice!())) || currentPage() !== page) return
+  if (!(await confirmLeaving(() => page.unsavedNotice?.() ?? '')) || currentPage() !== page) return
   page.unsavedNotice = undefined
   back(steps)
 }
@@ -260,9 +267,11 @@ router.afterEach((to, _from, failure) => {
     relaunch(homePath)
     return
   }
-  // After a reload, the page below no longer waits for a picker's choice. Close the picker: the choice would be lost.
-  const { callback = '' } = currentPage()!.query
-  if (callback.startsWith('picked') && !stack.at(-2)?.callbacks[callback]) return back()
+  // After a reload, the page below no longer waits for a picker's choice, which would be lost. A stock count below
+  // couldn't be told which of its differences were saved. Close such pages.
+  const { callback = '', counted } = currentPage()!.query
+  const awaited = callback.startsWith('picked') ? callback : counted && 'savedNote'
+  if (awaited && !stack.at(-2)?.callbacks[awaited]) return back()
   coverTappedPlace()
   refreshCurrentPage()
 })
@@ -311,5 +320,6 @@ function pageAt(to: Omit<RouteLocationNormalized, 'name'>, key: string, position
     onShow: [],
     shownData: new Set(),
     retryables: shallowReactive(new Set()),
+    storedInput: takeStoredInput(key),
   }
 }

@@ -53,7 +53,7 @@ export function useLostReplies<Fields extends object>(
       takesChanges,
       async open() {
         await replace(page.path, { ...page.query, ...savedQuery, [idName]: String(id) })
-        if (takesChanges) currentPage()!.corrections = Object.fromEntries(changes)
+        if (takesChanges) currentPage()!.storedInput = { record: Object.fromEntries(changes) }
       },
     }
   }

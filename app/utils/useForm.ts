@@ -50,6 +50,21 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   draftAs?: string
 }
 
+/** What a form gets back after the phone has dropped the app. */
+interface StoredForm<Fields> {
+  record: Partial<Fields>
+  /**
+   * What the form had loaded, as JSON, and from which state of the database. Missing if the record was saved unnoticed:
+   * then the form loads it, and `record` has the edits that were made since.
+   */
+  known?: string
+  asOf?: string
+  /** `formId` and content of unanswered attempts to save the form; see formDraft.ts. */
+  sentAs?: Readonly<Record<string, string>>
+  tries?: readonly string[]
+  isOutcomeUnknown?: boolean
+}
+
 /**
  * Creates a form for a new record, or for the one that `load` returns. `blank` has the initial value of each field,
  * `send` saves them, and `RecordForm` shows the form.
@@ -72,6 +87,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   type Name = keyof Fields & string
   const { page } = useFrame()
   const draft = draftAs ? useFormDraft<Fields>(draftAs) : undefined
+  const stored = page.storedInput as StoredForm<Fields> | undefined
   const load = !draft?.isReady && (loadRecord || prefill)
   const content = useFormContent(blank, draft?.begun)
   const { record } = content
@@ -84,7 +100,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     /** Whether the server has refused fields in the latest attempt to save, and none of them was changed since. */
     hasNewErrors: false,
     isNew: !load,
-    isReady: !load,
+    isReady: !load && !stored,
     isForm: true as const,
     /** Binds one field to its input: `<van-field v-bind="form.field('detail')" label="摘要" />`. */
     field<N extends Name>(name: N) {
@@ -135,9 +151,33 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   })
   let isGoingOn = false
 
-  onMounted(content.remember)
+  /** Fills in what was typed before the app was loaded anew, or before the record was reopened. */
+  function putBack() {
+    const { record: typed, known, asOf, isOutcomeUnknown } = page.storedInput as StoredForm<Fields>
+    page.storedInput = undefined
+    Object.assign(record, typed)
+    if (!known) return
+    content.known = known
+    content.isPutBack = true
+    form.asOf = asOf
+    page.isOutcomeUnknown = isOutcomeUnknown
+  }
+  onMounted(() => {
+    content.remember()
+    if (load || !page.storedInput) return
+    putBack()
+    form.isReady = true
+  })
+  page.inputToStore = (): StoredForm<Fields> => ({
+    record,
+    known: content.known,
+    asOf: form.asOf,
+    sentAs: ids.unanswered,
+    tries: lostReplies.tries(),
+    isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
+  })
   page.unsavedNotice = () => {
-    const isUnsaved = (content.isChanged() || page.isOutcomeUnknown) && !isSaving.value
+    const isUnsaved = content.isChanged() || page.isOutcomeUnknown
     if (!isUnsaved || draft?.holds(record)) return ''
     return page.isOutcomeUnknown ? '网络中断，不知道填写的内容是否已保存' : unsavedInput
   }
@@ -146,7 +186,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     ask(load, ({ obj }) => {
       Object.assign(record, content.fieldsOf(obj))
       content.remember()
-      Object.assign(record, page.corrections)
+      if (page.storedInput) putBack()
       form.isReady = true
     })
     page.mergeOthersChanges = async () => form.isReady && joinOthers(load)
@@ -154,8 +194,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const joinOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
     joinOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
-  const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries)
-  const ids = formIds(draft?.ids)
+  const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries ?? stored?.tries)
+  const ids = formIds(draft?.ids ?? stored?.sentAs)
   const keepDraft = () => draft?.keep(record, { sentAs: ids.unanswered, tries: lostReplies.tries() })
   if (draft) storeDraftOnChange(content, keepDraft)
 
