@@ -163,6 +163,7 @@ test('going back closes an open sheet first; after leaving during a save, the pe
   await owner.tap('保存')
   await owner.sees('提交中...')
   await owner.page.goBack()
+  await owner.tap('离开')
   await expect.poll(owner.title).toBe('小满记账')
   // The save is still under way, but mustn't block this page.
   await owner.tap('新增收入')
