@@ -130,7 +130,8 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await text.locator('img').nth(1).waitFor()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
-  await paste(author, '试用')
+  const emptyLines = '<div><br></div><div dir="auto"><font size="2"><span><br></span></font></div>'
+  await paste(author, '试用', `<div>试用</div>${emptyLines}<div>试吃</div>`)
   await page.keyboard.press('Enter')
   await page.keyboard.type('30 * 40 * 50')
   await page.keyboard.press('Enter')
@@ -156,7 +157,7 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await addPhoto(author, 330)
   await page.keyboard.type('安装')
   const written = await layout(author)
-  const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用']
+  const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用', '', '', '试吃']
   lines.push('30 * 40 * 50', 'https://meet.example/2', '面粉\t3袋', '', '鸡蛋10盘', ...phones, '')
   expect(written.map(([content]) => content)).toEqual(lines)
   await tap('发布')
@@ -194,12 +195,12 @@ test('a text typed over a selection of several lines replaces just these lines, 
     )
   const table = '<table><tr><td>早班</td><td>小满</td></tr><tr><td>晚班</td><td>芒种</td></tr></table>'
   const selectAll = () => page.keyboard.press('Control+a')
-  const cases: [subject: string, select: () => Promise<void>, lines: string[]][] = [
-    ['全部', selectAll, ['新排班']],
-    ['单元格', () => select('早班', '晚班'), ['早新排班', '', '班', '芒种', '请准时']],
-    ['表格以后', () => select('晚班', '请准时'), ['早班', '小满', '晚新排班', '', '准时']],
+  const cases: [subject: string, html: string, select: () => Promise<void>, lines: string[]][] = [
+    ['全部', table, selectAll, ['新排班']],
+    ['单元格', table, () => select('早班', '晚班'), ['早新排班', '', '班', '芒种', '']],
+    ['表格以后', `${table}<p>请准时</p>`, () => select('晚班', '请准时'), ['早班', '小满', '晚新排班', '', '准时']],
   ]
-  for (const [subject, select, lines] of cases) {
+  for (const [subject, html, select, lines] of cases) {
     await author.leave()
     await tap('小满通知')
     for (const write of [() => insert('新排'), () => compose('xin', '新排')]) {
@@ -207,7 +208,7 @@ test('a text typed over a selection of several lines replaces just these lines, 
       await type('主题', subject)
       await text.click()
       await selectAll()
-      await paste(author, '早班', `${table}<p>请准时</p>`)
+      await paste(author, '早班', html)
       await select()
       await write()
       await insert('班')
