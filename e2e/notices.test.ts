@@ -130,7 +130,8 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await text.locator('img').nth(1).waitFor()
   await page.keyboard.press('Enter')
   await page.keyboard.press('Enter')
-  await paste(author, '试用')
+  const emptyLines = '<div><br></div><div dir="auto"><font size="2"><span><br></span></font></div>'
+  await paste(author, '试用', `<div>试用</div>${emptyLines}<div>试吃</div>`)
   await page.keyboard.press('Enter')
   await page.keyboard.type('30 * 40 * 50')
   await page.keyboard.press('Enter')
@@ -156,7 +157,7 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await addPhoto(author, 330)
   await page.keyboard.type('安装')
   const written = await layout(author)
-  const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用']
+  const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用', '', '', '试吃']
   lines.push('30 * 40 * 50', 'https://meet.example/2', '面粉\t3袋', '', '鸡蛋10盘', ...phones, '')
   expect(written.map(([content]) => content)).toEqual(lines)
   await tap('发布')
@@ -170,6 +171,55 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await expect.poll(() => layout(reader)).toEqual(written)
   const heights = Object.fromEntries(written)
   expect(heights[phones[0]!], 'height of a number in a table of 32 columns').toBe(heights['到货'])
+})
+
+test('a text typed over a selection of several lines replaces just these lines, also for readers', async () => {
+  const { page, tap, type } = author
+  const text = textOf(author)
+  const keyboard = await page.context().newCDPSession(page)
+  const insert = (text: string) => keyboard.send('Input.insertText', { text })
+  const compose = async (pinyin: string, text: string) => {
+    const end = pinyin.length
+    await keyboard.send('Input.imeSetComposition', { text: pinyin, selectionStart: end, selectionEnd: end })
+    await insert(text)
+  }
+  const select = (from: string, to: string) =>
+    text.evaluate(
+      async (text, [from, to]) => {
+        const line = (words: string) => [...text.querySelectorAll('p')].find((it) => it.textContent === words)!
+        getSelection()!.setBaseAndExtent(line(from!).firstChild!, 1, line(to!).firstChild!, 1)
+        // The editor notices the selection a moment later.
+        await new Promise((noticed) => setTimeout(noticed, 100))
+      },
+      [from, to],
+    )
+  const table = '<table><tr><td>早班</td><td>小满</td></tr><tr><td>晚班</td><td>芒种</td></tr></table>'
+  const selectAll = () => page.keyboard.press('Control+a')
+  const cases: [subject: string, html: string, select: () => Promise<void>, lines: string[]][] = [
+    ['全部', table, selectAll, ['新排班']],
+    ['单元格', table, () => select('早班', '晚班'), ['早新排班', '', '班', '芒种', '']],
+    ['表格以后', `${table}<p>请准时</p>`, () => select('晚班', '请准时'), ['早班', '小满', '晚新排班', '', '准时']],
+  ]
+  for (const [subject, html, select, lines] of cases) {
+    await author.leave()
+    await tap('小满通知')
+    for (const write of [() => insert('新排'), () => compose('xin', '新排')]) {
+      await page.getByLabel('新增').click()
+      await type('主题', subject)
+      await text.click()
+      await selectAll()
+      await paste(author, '早班', html)
+      await select()
+      await write()
+      await insert('班')
+      await tap('发布')
+      await tap('小满通知')
+      await tap(subject)
+      const shown = top(author).locator('.rich-text p')
+      await expect.poll(() => shown.allInnerTexts(), { message: subject }).toEqual(lines)
+      await page.goBack()
+    }
+  }
 })
 
 test('a form linked from a notice is submitted with a photo, to the team that made the form', async () => {
