@@ -14,12 +14,15 @@ export const coverTappedPlace = () => show(300)
 /** Whether something new has just appeared. */
 export const isCovering = () => cover.getAnimations().length > 0
 
-function follow({ isTrusted, detail, clientX, clientY }: MouseEvent) {
+function follow({ isTrusted, detail, clientX, clientY, target }: MouseEvent) {
   // Clicks without `detail` come from keys, and have no place.
   if (!isTrusted || !detail) return
   Object.assign(cover.style, { left: `${clientX}px`, top: `${clientY}px` })
   // On slow phones, the next tap may come before the screen shows what this one has done.
   show(50)
+  const button = (target as Element).closest('button, a, [tabindex]')
+  // If the button has deleted its row, the next row's button may have moved to its place.
+  setTimeout(() => button?.isConnected === false && coverTappedPlace())
 }
 addEventListener('click', follow, { capture: true })
 onOverlayMove(coverTappedPlace)

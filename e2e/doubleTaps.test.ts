@@ -1,0 +1,50 @@
+import { beforeAll, expect, test } from 'vitest'
+import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
+
+let sun: Phone
+let home: string
+beforeAll(async () => {
+  sun = await (await startApp()).phone()
+  await sun.signIn('孙芒种')
+  home = `/appr/home/main?teamId=${(await openSamples(sun)).teamOf('appr')}`
+})
+
+async function beginPurchase() {
+  await sun.open(home)
+  await sun.tap('采购')
+  await sun.sees('保存为草稿')
+  await sun.hasLoaded()
+}
+
+/** Adds rows until there are three, and returns the buttons that delete them. */
+async function addRows() {
+  const buttons = sun.shown('删除该行')
+  for (const count of [2, 3]) {
+    await sun.tap('+ 添加明细行')
+    await expect.poll(() => buttons.count()).toBe(count)
+  }
+  return buttons
+}
+
+async function addPictures() {
+  const buffer = Buffer.from('<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>')
+  const files = ['1.svg', '2.svg', '3.svg'].map((name) => ({ name, mimeType: 'image/svg+xml', buffer }))
+  sun.page.once('filechooser', (chooser) => chooser.setFiles(files))
+  await sun.tap('附件')
+  await sun.tap('拍照或相册')
+  const buttons = sun.page.locator('.tile').getByLabel('删除')
+  await expect.poll(() => buttons.count()).toBe(3)
+  await sun.hasLoaded()
+  return buttons
+}
+
+test.each([
+  ['row', addRows],
+  ['picture', addPictures],
+])('a double tap deletes one %s, not also the next one', async (_, addThree) => {
+  await beginPurchase()
+  const buttons = await addThree()
+  await sun.doubleTap(buttons.first(), () => expect.poll(() => buttons.count()).toBe(2))
+  expect(await buttons.count()).toBe(2)
+})
