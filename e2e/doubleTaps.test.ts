@@ -48,3 +48,17 @@ test.each([
   await sun.doubleTap(buttons.first(), () => expect.poll(() => buttons.count()).toBe(2))
   expect(await buttons.count()).toBe(2)
 })
+
+test('“保存为草稿” can’t be tapped again while the page is closing', async () => {
+  await beginPurchase()
+  const { x, y } = (await sun.shown('保存为草稿').boundingBox())!
+  // On slow phones, the page stays for a moment after the app has begun to go back.
+  await sun.page.evaluate(
+    ([x, y]) => {
+      history.go = () => (document.body.dataset.hit = document.elementFromPoint(x, y)!.className)
+    },
+    [x + 5, y + 5] as const,
+  )
+  await sun.page.touchscreen.tap(x + 5, y + 5)
+  await expect.poll(() => sun.page.locator('body').getAttribute('data-hit')).toBe('tapped-place')
+})
