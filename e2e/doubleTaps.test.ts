@@ -49,6 +49,30 @@ test.each([
   expect(await buttons.count()).toBe(2)
 })
 
+test('a slow phone ignores the second tap of a double tap even if it handles it late', async () => {
+  await beginPurchase()
+  const buttons = await addRows()
+  const cover = sun.page.locator('.tapped-place')
+  await buttons.first().scrollIntoViewIfNeeded()
+  await cover.waitFor({ state: 'hidden' })
+  const { x, y } = (await buttons.first().boundingBox())!
+  const browser = await sun.page.context().newCDPSession(sun.page)
+  async function tap(timestamp?: number) {
+    const touchPoints = [{ x: x + 20, y: y + 20 }]
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchStart', touchPoints, timestamp })
+    await browser.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [], timestamp })
+  }
+  await tap()
+  const soonAfter = Date.now() / 1000
+  await expect.poll(() => buttons.count()).toBe(2)
+  await cover.waitFor({ state: 'hidden' })
+  await tap(soonAfter)
+  expect(await buttons.count(), 'after a late tap').toBe(2)
+  await cover.waitFor({ state: 'hidden' })
+  await tap()
+  await expect.poll(() => buttons.count(), { message: 'after another tap' }).toBe(1)
+})
+
 test('“保存为草稿” can’t be tapped again while the page is closing', async () => {
   await beginPurchase()
   const { x, y } = (await sun.shown('保存为草稿').boundingBox())!
