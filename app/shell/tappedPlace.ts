@@ -42,4 +42,5 @@ function catchLateTap({ type, timeStamp }: PointerEvent) {
 }
 for (const type of ['pointerdown', 'pointerup'] as const) addEventListener(type, catchLateTap, { capture: true })
 
-onOverlayMove(() => coverTappedPlace())
+// A second tap mustn't answer a question that nobody has read.
+onOverlayMove((part) => coverTappedPlace(part.matches('.van-dialog[class*="-enter-"]') ? 500 : 300))
