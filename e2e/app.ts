@@ -215,11 +215,12 @@ export function phoneWith(page: Page) {
       await this.hasLoaded()
     },
     tap: (text: string | RegExp) => describeFailure(shown(text).last().click()),
-    /** Taps a text twice. For the app, only a moment lies between the taps, however long `between` takes. */
-    async doubleTap(text: string, between?: () => Promise<void>) {
-      await shown(text).last().waitFor()
+    /** Taps a text or button twice. For the app, only a moment lies between the taps, however long `between` takes. */
+    async doubleTap(target: string | Locator, between?: () => Promise<void>) {
+      const part = typeof target === 'string' ? shown(target).last() : target
+      await part.scrollIntoViewIfNeeded()
       await page.locator('.tapped-place').waitFor({ state: 'hidden' })
-      const { x, y, width, height } = (await shown(text).last().boundingBox())!
+      const { x, y, width, height } = (await part.boundingBox())!
       const touchPoints = [{ x: x + width / 2, y: y + height / 2 }]
       const browser = await page.context().newCDPSession(page)
       const tap = async () => {

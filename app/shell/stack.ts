@@ -130,6 +130,8 @@ export function back(steps = 1) {
   if (steps < stack.length) {
     isLeaving = true
     leftAt = performance.now()
+    // On slow phones, the page stays for a moment: another tap on “保存” would save a second record.
+    coverTappedPlace()
     router.go(-steps)
   } else if (currentPage()?.path !== homePath) relaunch(homePath)
 }

@@ -10,16 +10,37 @@ cover.className = 'tapped-place'
 cover.addEventListener('click', () => {})
 
 const show = (milliseconds: number) => cover.animate({ visibility: ['visible', 'visible'] }, milliseconds)
-export const coverTappedPlace = () => show(300)
+
+/** When the cover over something new last ended, on the clock of events' `timeStamp`. */
+let endedAt = 0
+
+export function coverTappedPlace(milliseconds = 300) {
+  const animation = show(milliseconds)
+  animation.onfinish = () => (endedAt = Math.max(endedAt, Number(animation.startTime) + milliseconds))
+}
 /** Whether something new has just appeared. */
 export const isCovering = () => cover.getAnimations().length > 0
 
-function follow({ isTrusted, detail, clientX, clientY }: MouseEvent) {
+function follow({ isTrusted, detail, clientX, clientY, target }: MouseEvent) {
   // Clicks without `detail` come from keys, and have no place.
   if (!isTrusted || !detail) return
   Object.assign(cover.style, { left: `${clientX}px`, top: `${clientY}px` })
   // On slow phones, the next tap may come before the screen shows what this one has done.
   show(50)
+  const button = (target as Element).closest('button, a, [tabindex]')
+  // If the button has deleted its row, the next row's button may have moved to its place.
+  setTimeout(() => button?.isConnected === false && coverTappedPlace())
 }
 addEventListener('click', follow, { capture: true })
-onOverlayMove(coverTappedPlace)
+
+let isLate = false
+/** Catches a tap that began while the cover was there, but that a slow phone handles only now. */
+function catchLateTap({ type, timeStamp }: PointerEvent) {
+  // In some browsers, `timeStamp` counts from another moment.
+  if (type === 'pointerdown') isLate = timeStamp < endedAt && timeStamp > endedAt - 2000
+  if (isLate) show(50)
+}
+for (const type of ['pointerdown', 'pointerup'] as const) addEventListener(type, catchLateTap, { capture: true })
+
+// A second tap mustn't answer a question that nobody has read.
+onOverlayMove((part) => coverTappedPlace(part.matches('.van-dialog[class*="-enter-"]') ? 500 : 300))
