@@ -39,15 +39,17 @@ export function storeInputInBackground(pages: readonly StackedPage[]) {
   const inputOf = ({ storedInput, unsavedNotice, inputToStore }: StackedPage) =>
     storedInput ?? (unsavedNotice?.() ? inputToStore?.() : undefined)
   document.addEventListener('visibilitychange', () => {
+    // Old input must not stay there: it may be saved from now on.
+    sessionStorage.removeItem(storedAs)
     if (!document.hidden) return
     const all: StoredInput = {
       userId: person(),
       pages: Object.fromEntries(pages.map((page) => [page.key, inputOf(page)])),
     }
-    // The storage may be full. Old input must not stay there: it may have been saved since.
-    sessionStorage.removeItem(storedAs)
     try {
       sessionStorage.setItem(storedAs, JSON.stringify(all))
-    } catch {}
+    } catch {
+      // If the storage is full, the input is simply not remembered.
+    }
   })
 }

@@ -26,11 +26,8 @@ export function useFormContent<Fields extends object>(blank: Fields, begun: Part
     isChanged: () => inText() !== content.known,
     /** Makes the form count as unchanged from now on. */
     remember: () => void (content.known = inText()),
-    /** Whether the form has got back what was typed before the app was loaded anew: suggestions would overwrite it. */
-    isPutBack: false,
     /** Fills in values that the person would probably choose. They alone don't count as unsaved input. */
     suggest(fields: Partial<Fields>) {
-      if (content.isPutBack) return
       const isUntouched = !content.isChanged()
       Object.assign(record, asTyped(fields))
       if (isUntouched) content.remember()

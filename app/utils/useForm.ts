@@ -63,6 +63,8 @@ interface StoredForm<Fields> {
   sentAs?: Readonly<Record<string, string>>
   tries?: readonly string[]
   isOutcomeUnknown?: boolean
+  /** Numbers that the app had proposed; see proposedNumbers.ts. */
+  proposals?: Partial<Fields>
 }
 
 /**
@@ -117,7 +119,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       bound.add(part)
       return errors[part as Name]
     },
-    suggest: content.suggest,
+    suggest: (fields: Partial<Fields>) => void (isPutBack || content.suggest(fields)),
     /**
      * Suggests dates and times again each hour, until the person begins to write: a blank form that stays open
      * overnight would otherwise date the first record of the morning to the day before.
@@ -134,7 +136,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         },
       )
     },
-    ...useProposedNumbers(content),
+    ...useProposedNumbers(content, stored?.proposals),
     save: () => trySaving(sendFirst),
     /**
      * Saves again after the server has asked something, such as whether an option was renamed. The `beforeSave`
@@ -151,6 +153,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   })
   let isGoingOn = false
 
+  /** True until the next tap or key after `putBack`: what pages suggest as they open would overwrite the input. */
+  let isPutBack = false
   /** Fills in what was typed before the app was loaded anew, or before the record was reopened. */
   function putBack() {
     const { record: typed, known, asOf, isOutcomeUnknown } = page.storedInput as StoredForm<Fields>
@@ -158,7 +162,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     Object.assign(record, typed)
     if (!known) return
     content.known = known
-    content.isPutBack = true
+    isPutBack = true
+    for (const type of ['pointerdown', 'keydown']) addEventListener(type, () => (isPutBack = false), { once: true })
     form.asOf = asOf
     page.isOutcomeUnknown = isOutcomeUnknown
   }
@@ -175,8 +180,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     sentAs: ids.unanswered,
     tries: lostReplies.tries(),
     isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
+    proposals: form.proposals(),
   })
   page.unsavedNotice = () => {
+    // The record may not have loaded since the app was loaded anew.
+    if (page.storedInput) return unsavedInput
     const isUnsaved = content.isChanged() || page.isOutcomeUnknown
     if (!isUnsaved || draft?.holds(record)) return ''
     return page.isOutcomeUnknown ? '网络中断，不知道填写的内容是否已保存' : unsavedInput

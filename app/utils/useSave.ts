@@ -119,7 +119,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     error.isTold = true
     page.isOutcomeUnknown = true
     silenceNetworkNotice()
-    const isHere = stack.includes(page)
+    const isHere = stack.includes(page) && isOpen?.value !== false
     const doubt = '网络中断，不知道是否已保存'
     if (isHere) toast(`${doubt}\n填写的内容还在，请重试`)
     else tell(`${doubt}。请先查看，需要时再重新填写`)
