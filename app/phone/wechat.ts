@@ -74,6 +74,8 @@ async function findMiniProgram(name: string) {
 
 const productOf = (route: string) => route.split('/')[1]!
 
+export const hasMiniProgram = async (name: string) => !!(await findMiniProgram(name))
+
 /**
  * Opens a page in a WeChat mini program, by default that of the route's product. Returns false if that isn't possible.
  */

@@ -4,6 +4,7 @@ import { sentMessages } from '../external/standIns'
 import { createSmsCode, tryCode } from './mobileProof'
 import { openTestServer, teamIdOfProduct, type Caller } from '../testing/server'
 import { inTransaction } from '../database/inTransaction'
+import { settings } from '../settings'
 
 const testServer = await openTestServer()
 const lin = await testServer.signIn('lin')
@@ -84,6 +85,27 @@ describe('a phone number', () => {
   const newestCode = () => /\d{6}/.exec(sentMessages[0]!.text)![0]
   const mobileOf = async (caller: Caller) => (await caller('/center/my/getInfo')).obj.mobile
   const create = (caller: Caller) => caller('/cash/team/create', { teamName: '小店' })
+
+  test('is needed to create or join a team only if the server can send codes', async () => {
+    const newcomer = await testServer.signIn('new')
+    const teamId = await teamIdOfProduct(lin, 'cash')
+    const join = () => newcomer('/cash/user/apply', { teamId, userName: '郑新来' })
+    const attempts = async () => [
+      (await newcomer('/center/my/getInfo')).obj.ifSendSms,
+      (await create(newcomer)).state,
+      (await join()).state,
+    ]
+    settings.publicUrl = 'https://dizi.example.com'
+    settings.textMessages.address = 'https://texts.example.com'
+    try {
+      expect(await attempts()).toEqual(['Y', 'error', 'error'])
+      settings.textMessages.address = ''
+      expect(await attempts()).toEqual(['N', 'success', 'success'])
+    } finally {
+      settings.publicUrl = settings.textMessages.address = ''
+    }
+    expect(await attempts()).toEqual(['Y', 'error', 'error'])
+  })
 
   test('is needed to create a team, and is bound only by its own code and for the person who requested it', async () => {
     const newcomer = await testServer.signIn('new')

@@ -9,6 +9,7 @@ import { administrator, anyMember, findTeamAndMember, anyoneWithTeamLink, signed
 import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../domain/members'
 import { startTeam } from '../../domain/newTeam'
 import { bindPrinter } from '../../external/printers'
+import { canSendTextMessages } from '../../external/textMessages'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { account } from '../../tables/people'
 import { team as teams, teamApply, teamMember } from '../../tables/teams'
@@ -18,7 +19,7 @@ const teamName = fields.requiredText('团队名称', 50)
 
 export const getInfo = query(signedIn, { teamId: fields.id }, ({ db, call }, { teamId }) => readTeam(db, call, teamId))
 
-/** Creates a team with the caller as administrator, who must have a phone number. */
+/** Creates a team with the caller as administrator, who must have a phone number if this server can verify it. */
 export const create = command(
   signedIn,
   { teamName, coId: fields.optionalId },
@@ -26,7 +27,7 @@ export const create = command(
     const refusal = creationRefusal(call.projectId!)
     if (refusal) refuse(refusal)
     const [person] = await db.select().from(account).where(eq(account.userId, userId))
-    if (!person!.mobile) refuse('请绑定手机号', 'mobile')
+    if (!person!.mobile && canSendTextMessages(call.isLocal)) refuse('请绑定手机号', 'mobile')
     if (coId && !(await companiesOf(db, userId)).some((company) => company.coId === coId)) refuse('请选择您所在的公司')
     const values = { projectId: call.projectId!, teamName, coId, adminId: userId }
     const { teamId } = await startTeam(db, values, person!.userName)

@@ -31,6 +31,7 @@ import {
   updateMember,
 } from '../../domain/members'
 import { noticeTo } from '../../external/notices'
+import { canSendTextMessages } from '../../external/textMessages'
 import { hasAllPermits, permitsOf } from '../../calls/permits'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { isWithinDemoLimits } from '../../calls/samplePeople'
@@ -98,10 +99,10 @@ export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, {
 export const apply = command(
   anyoneWithTeamLink,
   { userName: fields.requiredText('姓名', 50), remark: fields.text('备注', 200) },
-  async ({ db, afterwards, userId, team, member }, { teamId, userName, remark }) => {
+  async ({ db, afterwards, userId, team, member, call }, { teamId, userName, remark }) => {
     if (member?.ifValue === 'Y') refuse('你已经是该团队的成员')
     const [person] = await db.select({ mobile: account.mobile }).from(account).where(eq(account.userId, userId))
-    if (!person!.mobile) refuse('请输入姓名和手机号')
+    if (!person!.mobile && canSendTextMessages(call.isLocal)) refuse('请输入姓名和手机号')
 
     if (settingsOf(team).ifEnableApply === 'N' && member?.outBy !== 'administrator') {
       await addMember(db, team, { userId, userName })

@@ -7,19 +7,25 @@ import { isServerStaff, signedIn } from '../../calls/guards'
 import { useUploadAllowance } from '../../domain/files'
 import { hasVerifiedMobile, tryCode } from '../../domain/mobileProof'
 import { removeFileFromDisk } from '../../external/storage'
+import { canSendTextMessages } from '../../external/textMessages'
 import { initialsOf, peopleFolder, storeAvatar } from '../../domain/people'
 import { processPicture } from '../../pictures/redraw'
 import { refuse } from '../../calls/refusal'
 import { account } from '../../tables/people'
 
 /** The caller's account, which all their teams share. */
-export const getInfo = query(signedIn, {}, async ({ db, userId }) => {
+export const getInfo = query(signedIn, {}, async ({ db, userId, call }) => {
   const { userName, avatarUrl, smallAvatarUrl, mobile, ifSubscribeWxmp } = account
   const [person] = await db
     .select({ userId: account.userId, userName, avatarUrl, smallAvatarUrl, mobile, ifSubscribeWxmp })
     .from(account)
     .where(eq(account.userId, userId))
-  return { ...person!, ifStaff: isServerStaff(userId) ? ('Y' as const) : ('N' as const) }
+  return {
+    ...person!,
+    ifStaff: isServerStaff(userId) ? ('Y' as const) : ('N' as const),
+    /** "N" if this server can't send codes, so that pages mustn't ask for a phone number. */
+    ifSendSms: canSendTextMessages(call.isLocal) ? ('Y' as const) : ('N' as const),
+  }
 })
 
 export const updateUserName = overwrite(
