@@ -14,6 +14,29 @@ await testServer.db.delete(accountLogin).where(eq(accountLogin.userId, zhao.user
 await lin('/cash/team/changeAdmin', { teamId, adminId: zhao.userId })
 await lin('/form/team/changeAdmin', { teamId: formTeamId, adminId: zhao.userId })
 
+test('visitors of a public demo can dissolve their own teams, but neither dissolve nor hand over those of others', async () => {
+  const stock = await teamIdOfProduct(lin, 'stock')
+  const msg = '演示团队供大家试用，不能解散或转让'
+  settings.publicUrl = 'https://dizi.example.com'
+  try {
+    expect(await lin('/stock/team/changeAdmin', { teamId: stock, adminId: sun.userId })).toMatchObject({ msg })
+    expect(await lin('/stock/team/setUnValue', { teamId: stock })).toMatchObject({ msg })
+    // Nor after removing the others.
+    const { obj: members } = await lin('/stock/user/getList', { teamId: stock })
+    const others = members.filter(({ userId }: { userId: string }) => userId !== lin.userId)
+    for (const { userId } of others) {
+      expect((await lin('/stock/user/setUnValue', { teamId: stock, userId })).state).toBe('success')
+    }
+    expect(await lin('/stock/team/setUnValue', { teamId: stock })).toMatchObject({ msg })
+    for (const { userId } of others) await lin('/stock/user/setValue', { teamId: stock, userId })
+
+    const { obj: own } = await lin('/stock/team/create', { teamName: '试试' })
+    expect((await lin('/stock/team/setUnValue', { teamId: own.teamId })).state).toBe('success')
+  } finally {
+    settings.publicUrl = ''
+  }
+})
+
 test.each([
   ['who open an invitation', outsider, '/cash/team/getInfoForApply', { teamId }],
   ['who apply to join', outsider, '/cash/user/apply', { teamId, userName: '郑新来' }],

@@ -3,9 +3,18 @@ import * as v from 'valibot'
 import { maxPrinters, printerIdsOf } from '../../../rules/printers'
 import { creationRefusal, newMemberPermits, ordinaryRole, products } from '../../../products'
 import { companiesOf } from '../../domain/companies'
-import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
+import type { Database } from '../../database'
+import { isVisitor } from '../../calls/allowance'
+import { command, deleted, outsideTransaction, overwrite, query, saved, type Call } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { administrator, anyMember, findTeamAndMember, anyoneWithTeamLink, signedIn } from '../../calls/guards'
+import {
+  administrator,
+  anyMember,
+  findTeamAndMember,
+  anyoneWithTeamLink,
+  signedIn,
+  type Team,
+} from '../../calls/guards'
 import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../domain/members'
 import { startTeam } from '../../domain/newTeam'
 import { bindPrinter } from '../../external/printers'
@@ -40,8 +49,19 @@ export const updateTeamName = overwrite(administrator, { teamName }, async ({ db
   return saved()
 })
 
+/**
+ * Refuses the call if a visitor of a public demo would take the team away from others. Former members count, too:
+ * otherwise, a visitor could first remove everybody.
+ */
+async function keepDemoTeam(db: Database, call: Call, { teamId }: Team) {
+  if (!isVisitor(call)) return
+  const others = and(eq(teamMember.teamId, teamId), ne(teamMember.userId, call.userId!))
+  if (await db.$count(teamMember, others)) refuse('演示团队供大家试用，不能解散或转让')
+}
+
 /** Dissolves the team. Its records are kept, but nobody can open them any more. */
-export const setUnValue = overwrite(administrator, {}, async ({ db, team }) => {
+export const setUnValue = overwrite(administrator, {}, async ({ db, call, team }) => {
+  await keepDemoTeam(db, call, team)
   await db.update(teams).set({ ifValue: 'N' }).where(eq(teams.teamId, team.teamId))
 })
 
@@ -126,8 +146,9 @@ export const changeNormal = command(administrator, { userId: fields.id }, ({ db,
 export const changeAdmin = command(
   administrator,
   { adminId: fields.id },
-  async ({ db, team, member }, { teamId, adminId }) => {
+  async ({ db, call, team, member }, { teamId, adminId }) => {
     if (adminId === member.userId) refuse('您已经是管理员了')
+    await keepDemoTeam(db, call, team)
     await requireMember(db, team, adminId)
     await refuseSamplePeople(db, team, [adminId])
     const handedOver = await db
