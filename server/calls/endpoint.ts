@@ -61,6 +61,8 @@ export interface Guard<F extends Fields, Context> {
   who: string | ((projectId: ProductId) => string)
   /** People who haven't signed in may call, too. */
   allowsAnonymous?: true
+  /** The session isn't looked up: people who sign in would have to wait for the database if an old one has ended. */
+  ignoresSession?: true
   /**
    * Does the work again when a call is sent again, instead of returning the stored first reply: the caller may no
    * longer be allowed to see the record.
@@ -195,7 +197,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
  */
 export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
 
-export type InDatabase = <T>(step: (db: Database) => Promise<T>) => Promise<T>
+/** Runs a step in one of the caller's places, or in those of `placeOwner`; see places.ts. */
+export type InDatabase = <T>(step: (db: Database) => Promise<T>, placeOwner?: string) => Promise<T>
 
 /** Calls another endpoint as the same person and returns its reply. That endpoint must only read. */
 type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>
@@ -213,12 +216,13 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
     guard,
     fields,
     async (pool, call, guardFields, readBody) => {
-      const inPlace = <T>(step: () => Promise<T>) => runInPlace(nameCaller(call.sessionToken, call.address), step)
+      const inPlace = <T>(step: () => Promise<T>, owner = nameCaller(call.sessionToken, call.address)) =>
+        runInPlace(owner, step)
       const admit = () => guard.admit(pool, call, guardFields)
       // Guards that admit strangers don't use the database. Signing in would otherwise wait for a place twice.
       const context = await (guard.allowsAnonymous ? admit() : inPlace(admit))
       const write = writerWithinAllowance(call, pool)
-      const inDatabase: InDatabase = (step) => inPlace(() => write(step))
+      const inDatabase: InDatabase = (step, placeOwner) => inPlace(() => write(step), placeOwner)
       const answerOf: AnswerOf = (endpoint, call, body) => inPlace(() => endpoint.run(pool, call, body))
       return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
     },

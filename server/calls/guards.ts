@@ -27,6 +27,15 @@ export const anyone: Guard<{}, { userId?: string }> = {
   admit: async (_db, call) => ({ userId: call.userId }),
 }
 
+/** Anybody who is about to sign in, whether or not an earlier session is still valid. */
+export const signingIn: Guard<{}, {}> = {
+  who: 'anyone',
+  fields: {},
+  allowsAnonymous: true,
+  ignoresSession: true,
+  admit: async () => ({}),
+}
+
 export const signedIn: Guard<{}, { userId: string }> = {
   who: 'signed in',
   fields: {},

@@ -122,9 +122,10 @@ async function answerCall(context: Context, db: Database, found: FoundEndpoint, 
   if ((isOpened || isReadingCall(found)) && context.req.raw.signal.aborted) return context.body(null)
   const sessionToken = getCookie(context, sessionCookieName)
   const reader = isOpened && readerOfSignedAddress(context.req.url)
-  const lookUp = async () => (sessionToken && !reader ? findSession(db, sessionToken) : undefined)
-  // All other calls already have a place, and people who sign in have no session to look up.
-  const needsPlace = endpoint.isOutsideTransaction && sessionToken
+  const needsSession = sessionToken && !reader && !endpoint.guard.ignoresSession
+  const lookUp = async () => (needsSession ? findSession(db, sessionToken) : undefined)
+  // All other calls already have a place.
+  const needsPlace = endpoint.isOutsideTransaction && needsSession
   const session = await (needsPlace ? runInPlace(callerOf(context), lookUp) : lookUp())
   if (session) rememberOwner(sessionToken!, { ...session, address: '' })
   const call: Call = {

@@ -1,6 +1,7 @@
 import { PassThrough } from 'node:stream'
 import { setImmediate } from 'node:timers/promises'
 import { expect, test } from 'vitest'
+import { codeOfSamplePerson } from '../external/standIns'
 import { cashRecord } from '../tables/cash'
 import { openSampleTeam, type Caller } from '../testing/server'
 import { nameCaller, runInPlace } from './places'
@@ -27,6 +28,28 @@ test('a fifth call at once waits, but neither colleagues nor pictures do', async
   fail()
   await Promise.allSettled(four)
   expect(await Promise.all(waiting)).toMatchObject([{ state: 'success' }, { state: 'error' }])
+})
+
+test('people sign in and go on while a stranger behind their address has taken all places', async () => {
+  let end = () => {}
+  const isOver = new Promise<void>((resolve) => (end = resolve))
+  const flood = Array.from({ length: 1000 }, () => runInPlace(nameCaller(undefined, ''), () => isOver))
+  const post = async (path: string, body: object, session: string) => {
+    const headers = { host: 'localhost', cookie: `${sessionCookieName}=${session}` }
+    const reply = await testServer.server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })
+    return (await reply.json()) as { state: string; sessionId: string }
+  }
+  try {
+    // A browser may still send the cookie of a session that has ended.
+    expect(await post('/center/login/getWays', {}, 'ended')).toMatchObject({ state: 'success' })
+    expect(await post('/center/login/getWebLogin', { state: '12' }, 'ended')).toMatchObject({ state: 'success' })
+    const code = codeOfSamplePerson('sun')
+    const { sessionId } = await post('/center/login/tryLoginByAppUserInfo', { code }, 'ended')
+    expect(await post('/cash/ac/getList', { teamId }, sessionId)).toMatchObject({ state: 'success' })
+  } finally {
+    end()
+    await Promise.all(flood)
+  }
 })
 
 test('long bodies that wait can’t fill the memory, and strangers can sign in meanwhile', async () => {

@@ -1,21 +1,24 @@
 import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
-import { Answer, outsideTransaction, query, type Call, type InDatabase } from '../../calls/endpoint'
+import { Answer, outsideTransaction, type Call, type InDatabase } from '../../calls/endpoint'
 import { minuteLimiter } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
-import { anyone } from '../../calls/guards'
+import { signingIn } from '../../calls/guards'
 import { identifyByWeChat, missingSettingsMessage, signInWays, webLoginAddress } from '../../external/wechat'
 import { findOrCreateByWeChat } from '../../domain/people'
 import { refuse } from '../../calls/refusal'
+import { rememberOwner } from '../../calls/places'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
 import { countPasswordTry, forgetPasswordTries } from '../../calls/passwordTries'
 
 const via = v.optional(v.picklist(signInWays), 'phone')
 
+// `getWays` and `getWebLogin` don't use the database. As `query`, they would still wait for a place there.
+
 /** Whether the demo is open, and why WeChat sign-in isn't available ("" if it is). */
-export const getWays = query(anyone, { via }, async (_, { via }) => ({
+export const getWays = outsideTransaction(signingIn, { via }, async (_, { via }) => ({
   ifDemo: settings.demo.isOpen ? ('Y' as const) : ('N' as const),
   missing: missingSettingsMessage(via),
 }))
@@ -23,7 +26,7 @@ export const getWays = query(anyone, { via }, async (_, { via }) => ({
 const useDemoAllowance = minuteLimiter(60, '现在登录演示帐号的人太多了，请一分钟后再试')
 
 /** Signs in to the demo account without a password, if this server offers the demo. */
-export const loginByDemo = outsideTransaction(anyone, {}, async ({ inDatabase, call }) => {
+export const loginByDemo = outsideTransaction(signingIn, {}, async ({ inDatabase, call }) => {
   if (!settings.demo.isOpen) refuse('这台服务器没有开放演示帐号')
   return signInToDemo(inDatabase, call)
 })
@@ -35,7 +38,7 @@ async function signInToDemo(inDatabase: InDatabase, call: Call) {
 
 /** Signs in to the demo account with its password. No other account has one. */
 export const loginByUserIdAndPwd = outsideTransaction(
-  anyone,
+  signingIn,
   { userId: fields.text('帐号'), pwd: fields.text('密码') },
   async ({ inDatabase, call }, { userId, pwd }) => {
     const target = `password ${call.address}`
@@ -53,7 +56,7 @@ export const loginByUserIdAndPwd = outsideTransaction(
  * instead, WeChat must confirm them.
  */
 export const tryLoginByAppUserInfo = outsideTransaction(
-  anyone,
+  signingIn,
   {
     code: fields.text('登录凭证', 500),
     via,
@@ -64,16 +67,22 @@ export const tryLoginByAppUserInfo = outsideTransaction(
   },
   async ({ inDatabase, call }, { shareUserId, ...proof }) => {
     const person = await identifyByWeChat(proof, call)
-    return inDatabase(async (db) => {
+    // Strangers behind the same address may have taken all of its places.
+    const placeOwner = `WeChat ${person.openId} at ${call.address}`
+    const answer = await inDatabase(async (db) => {
       const userId = await findOrCreateByWeChat(db, person, shareUserId)
       return signIn(db, call, userId, person.openId)
-    })
+    }, placeOwner)
+    rememberOwner(answer.beside.sessionId, { userId: answer.obj.userId, address: call.address })
+    return answer
   },
 )
 
 /** Address of WeChat's sign-in page; "" if this server can't offer it. */
-export const getWebLogin = query(anyone, { state: fields.requiredText('登录标记') }, async ({ call }, { state }) =>
-  webLoginAddress('/office/login/login', state, call),
+export const getWebLogin = outsideTransaction(
+  signingIn,
+  { state: fields.requiredText('登录标记') },
+  async ({ call }, { state }) => webLoginAddress('/office/login/login', state, call),
 )
 
 async function signIn(db: Database, { sessionToken }: Call, userId: string, wxappOpenId = '') {
