@@ -1,5 +1,4 @@
-// Ends with one clear line if package.json doesn't accept this version of Node. Every command loads this file first: an
-// older Node may fail to read the command's own file, and then only reports a SyntaxError.
+// Ends with one clear line if package.json doesn't accept this version of Node.
 const { engines } = require('../package.json')
 
 const [major, minor] = process.versions.node.split('.').map(Number)

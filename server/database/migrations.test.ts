@@ -60,7 +60,10 @@ test('numbers of documents and form records that are older than the record of la
 
 test.each([
   ['a table lacks its trigger', sql`drop trigger count_file_names on ${cashRecord}`],
-  ['they were counted in their own team only', sql.raw(statementWith('0013_file_uses_in_all_teams', 'CASCADE'))],
+  [
+    'an older version of the server has counted them in their own team only',
+    sql`create function change_times_named(bigint, text, text) returns void language sql as ''`,
+  ],
 ])('files that rows of any team name are counted anew, and served again, if %s', async (_state, change) => {
   const rows = await rowsOf(db, sql`update stored_file set team_id = 1, times_named = 0 returning *`)
   expect(rows.length).toBeGreaterThan(0)

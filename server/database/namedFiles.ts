@@ -17,6 +17,7 @@ const naming = teamTables.map(({ table }) => table).filter((table) => !ignored.i
  * (server/domain/files.ts). Returns true if a table has just got its trigger: its existing rows must still be counted.
  */
 export async function createFileTriggers(db: Database) {
+  await db.execute(dropOldTriggers)
   for (const definition of functions) await db.execute(sql.raw(definition))
   await syncTriggers(
     db,
@@ -35,6 +36,17 @@ export async function createFileTriggers(db: Database) {
 }
 
 const namesIn = (content: string) => `regexp_matches(${content}, '([0-9a-f]{32}([.][0-9a-z]+)?)', 'g')`
+
+/**
+ * Older versions of the server counted a file's uses in its own team only. If one of them has run on this database, its
+ * triggers must go: all uses are then counted anew.
+ */
+const dropOldTriggers = sql`do $$ begin
+  if to_regprocedure('change_times_named(bigint, text, text)') is not null then
+    drop function change_times_named(bigint, text, text);
+    drop function count_file_names() cascade;
+  end if;
+end $$`
 
 const functions = [
   // A connection keeps its query plans while tables grow. Without the `enable_…` settings, it could go on reading whole
