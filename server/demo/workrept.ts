@@ -91,10 +91,10 @@ const days = {
 /** Hour in which each person writes their daily report, and number of customers that they serve on a quiet day. */
 const habits = { lin: [16, 8], zhao: [18, 35], sun: [15, 17], zhou: [17, 33] } as const
 
-const longer: [SamplePersonKey, ReportType, daysAgo: number, detail: string][] = [
-  ['zhao', '周报', 7, '本周营业额比上周多一成，主要来自下午茶套餐。\n下周重点：节日礼盒的包装和预订。'],
-  ['sun', '周报', 7, '学会了三种新裱花，蛋糕订单没有返工。'],
-  ['zhao', '月报', 31, '门店运转平稳，原料成本下降。需要再招一名周末兼职。'],
+const longer: [SamplePersonKey, ReportType, daysAgo: number, detail: string, time: string][] = [
+  ['zhao', '周报', 7, '本周营业额比上周多一成，主要来自下午茶套餐。\n下周重点：节日礼盒的包装和预订。', '17:35'],
+  ['sun', '周报', 7, '学会了三种新裱花，蛋糕订单没有返工。', '15:12'],
+  ['zhao', '月报', 31, '门店运转平稳，原料成本下降。需要再招一名周末兼职。', '17:52'],
 ]
 
 /** Adds three weeks of reports, some of which are missing, as in every team. */
@@ -110,7 +110,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     reptType: ReportType,
     daysAgo: number,
     detail: string,
-    time = '17:20',
+    time: string,
     values: number[] = [],
   ) => {
     const period = reportPeriod(reptType, dateAgo(daysAgo))
