@@ -20,14 +20,21 @@ interface SampleRequest {
 
 /** Adds what the bakery lends and gives to its people. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  const prodIds = await addSampleGoods(db, teamId, {
+  const prodIds = await addSampleGoods(db, teamId, people, {
     设备: [
-      { prodName: '投影仪', remark: '含遥控器和电源线', unit: '台', prodType: 'LEND', initQty: '2' },
-      { prodName: '保温箱', remark: '用完请洗净晾干', unit: '个', prodType: 'LEND', initQty: '3' },
+      {
+        prodName: '投影仪',
+        icon: 'mdiProjector',
+        remark: '含遥控器和电源线',
+        unit: '台',
+        prodType: 'LEND',
+        initQty: '2',
+      },
+      { prodName: '保温箱', icon: 'mdiArchive', remark: '用完请洗净晾干', unit: '个', prodType: 'LEND', initQty: '3' },
     ],
     耗材: [
-      { prodName: '裱花袋', remark: '一次性，中号', unit: '个', prodType: 'DRAW', initQty: '200' },
-      { prodName: '隔热手套', unit: '双', initQty: '40' },
+      { prodName: '裱花袋', icon: 'mdiCupcake', remark: '一次性，中号', unit: '个', prodType: 'DRAW', initQty: '200' },
+      { prodName: '隔热手套', icon: 'mdiBoxingGlove', unit: '双', initQty: '40' },
     ],
   })
   await addSampleStockNotes(db, teamId, people, prodIds, [

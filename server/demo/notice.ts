@@ -3,12 +3,14 @@ import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { dictionaryEntry } from '../tables/dictionary'
 import { notice, noticeReading } from '../tables/notice'
+import { dateAgo, workingTime } from './shared/dates'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleNotice {
   subject: string
   noticeType: string
   daysAgo: number
+  time: string
   detail: string
   readBy: SamplePersonKey[]
   /** Recipients; everybody if left out. */
@@ -22,6 +24,7 @@ const notices: SampleNotice[] = [
     subject: '食品安全：原料开封后怎样保存',
     noticeType: '制度',
     daysAgo: 21,
+    time: '08:20',
     ifTop: 'Y',
     readBy: ['zhao', 'sun', 'zhou'],
     detail: `<p>请<strong>每天打烊前</strong>对照检查：</p>
@@ -34,6 +37,7 @@ const notices: SampleNotice[] = [
     subject: '工资周五发放',
     noticeType: '人事',
     daysAgo: 12,
+    time: '15:35',
     readBy: ['zhao', 'sun', 'zhou', 'wu'],
     detail: '<p>上个月的工资<b>周五</b>到账，请在工资条里核对；有疑问的，周三前找吴霜降。</p>',
   },
@@ -41,6 +45,7 @@ const notices: SampleNotice[] = [
     subject: '新烤箱使用培训',
     noticeType: '培训',
     daysAgo: 4,
+    time: '10:05',
     readers: ['sun', 'zhou'],
     readBy: ['sun'],
     detail: `<h2>周四下午三点，河坊街店后厨</h2>
@@ -50,6 +55,7 @@ const notices: SampleNotice[] = [
     subject: '周末排班',
     noticeType: '排班',
     daysAgo: 1,
+    time: '11:40',
     readBy: ['zhao', 'sun'],
     comments: [
       ['sun', '我周日想换成早班，可以吗？'],
@@ -71,9 +77,9 @@ const notices: SampleNotice[] = [
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const names = ['制度', '排班', '人事', '培训']
   await db.insert(dictionaryEntry).values(names.map((name) => ({ teamId, list: 'notice/noticetype', name })))
-  for (const { daysAgo, readBy, readers = [], comments = [], ...written } of notices) {
-    const after = (hours: number) =>
-      sql`date_trunc('second', localtimestamp) - ${daysAgo * 24 - hours} * interval '1 hour'`
+  for (const { daysAgo, time, readBy, readers = [], comments = [], ...written } of notices) {
+    const published = workingTime(dateAgo(daysAgo), time)
+    const after = (steps: number) => sql`${published}::timestamp + ${steps * 23} * interval '1 minute'`
     const readerIds = readers.map((who) => people[who])
     const [{ noticeId } = { noticeId: '' }] = await db
       .insert(notice)

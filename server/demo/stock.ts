@@ -15,10 +15,11 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       { teamId, refName: '河坊街门店', mobile: '13900000003' },
     ])
     .returning({ refId: partner.refId })
-  const prodIds = await addSampleGoods(db, teamId, {
+  const prodIds = await addSampleGoods(db, teamId, people, {
     原料: [
       {
         prodName: '高筋面粉',
+        icon: 'mdiBarley',
         prodSpec: '25公斤/袋',
         unit: '袋',
         initQty: '10',
@@ -30,6 +31,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       },
       {
         prodName: '细砂糖',
+        icon: 'mdiSpoonSugar',
         prodSpec: '一级',
         unit: '公斤',
         initQty: '30',
@@ -38,9 +40,18 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         outPrice: '7.5',
         lowQty: '10',
       },
-      { prodName: '淡奶油', prodSpec: '1升/盒，冷藏', unit: '盒', inPrice: '38', outPrice: '38', lowQty: '12' },
+      {
+        prodName: '淡奶油',
+        icon: 'mdiBowlMix',
+        prodSpec: '1升/盒，冷藏',
+        unit: '盒',
+        inPrice: '38',
+        outPrice: '38',
+        lowQty: '12',
+      },
       {
         prodName: '无盐黄油',
+        icon: 'mdiCube',
         prodSpec: '454克/块，冷冻',
         unit: '块',
         inPrice: '32.5',
@@ -51,6 +62,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     包装: [
       {
         prodName: '六寸蛋糕盒',
+        icon: 'mdiGift',
         prodSpec: '含底托和丝带',
         unit: '个',
         initQty: '100',
@@ -58,7 +70,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         inPrice: '3.2',
         outPrice: '5',
       },
-      { prodName: '牛皮纸袋', prodSpec: '中号', unit: '个', inPrice: '0.35', outPrice: '0.5' },
+      { prodName: '牛皮纸袋', icon: 'mdiShopping', prodSpec: '中号', unit: '个', inPrice: '0.35', outPrice: '0.5' },
     ],
   })
   await addSampleStockNotes(db, teamId, people, prodIds, [

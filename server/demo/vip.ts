@@ -10,24 +10,31 @@ import { ship } from '../domain/vip/shipments'
 import { goods } from '../tables/goods'
 import { customer, customerLevel, sale } from '../tables/vip'
 import { dateAgo } from './shared/dates'
-import { addSampleGoods, addSampleStockNotes, type SampleStockNote } from './shared/goods'
+import { addSampleGoods, addSampleStockNotes, type SampleGoods, type SampleStockNote } from './shared/goods'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 /** Goods of the bakery's shop. Other lists name them by their index in this one. */
 const sold = {
   面包: [
-    { prodName: '黄油可颂', prodSpec: '80克', unit: '个', stdPrice: '9.5' },
-    { prodName: '吐司', prodSpec: '北海道，450克', unit: '条', stdPrice: '18' },
+    { prodName: '黄油可颂', icon: 'mdiFoodCroissant', prodSpec: '80克', unit: '个', stdPrice: '9.5' },
+    { prodName: '吐司', icon: 'mdiBreadSlice', prodSpec: '北海道，450克', unit: '条', stdPrice: '18' },
   ],
   蛋糕: [
-    { prodName: '草莓奶油蛋糕', prodSpec: '六寸', unit: '个', stdPrice: '138', ifTop: 'Y' as const },
-    { prodName: '巴斯克芝士', prodSpec: '四寸', unit: '个', stdPrice: '68' },
+    { prodName: '草莓奶油蛋糕', icon: 'mdiCakeVariant', prodSpec: '六寸', unit: '个', stdPrice: '138', ifTop: 'Y' },
+    { prodName: '巴斯克芝士', icon: 'mdiCheese', prodSpec: '四寸', unit: '个', stdPrice: '68' },
   ],
   服务: [
-    { prodName: '烘焙体验课', prodSpec: '两小时，含材料', unit: '次', stdPrice: '168', ifGoods: 'N' as const },
-    { prodName: '生日布置', prodSpec: '门店内', unit: '次', stdPrice: '299', ifGoods: 'N' as const },
+    {
+      prodName: '烘焙体验课',
+      icon: 'mdiChefHat',
+      prodSpec: '两小时，含材料',
+      unit: '次',
+      stdPrice: '168',
+      ifGoods: 'N',
+    },
+    { prodName: '生日布置', icon: 'mdiBalloon', prodSpec: '门店内', unit: '次', stdPrice: '299', ifGoods: 'N' },
   ],
-}
+} satisfies SampleGoods
 const course = 4
 
 const delivery = {
@@ -102,7 +109,7 @@ const month: SampleSale[] = [
 
 /** Adds a month of the shop: members with cards, sales, a debt, a parcel and an open order. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  const prodIds = await addSampleGoods(db, teamId, sold)
+  const prodIds = await addSampleGoods(db, teamId, people, sold)
   await addSampleStockNotes(db, teamId, people, prodIds, notes)
   const settings = { ifEnableSo: 'Y', ifEnableAmtCard: 'Y', ifEnableTimesCard: 'Y', stdFreight: '8' }
   await changeSettings(db, { teamId }, settings)

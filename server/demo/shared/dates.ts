@@ -1,3 +1,4 @@
+import dayjs from 'dayjs'
 import { asc, eq, sql } from 'drizzle-orm'
 import { addDays, today } from '../../../rules/dates'
 import type { Database } from '../../database'
@@ -5,6 +6,21 @@ import { comment } from '../../tables/comments'
 import { flow, flowStep } from '../../tables/flow'
 
 export const dateAgo = (days: number) => addDays(today(), -days)
+
+/**
+ * A time in the working hours of a day, such as ("2024-03-07", "17:40"). Times of today are moved closer together, into
+ * the hours that have passed: the server may first start in the morning.
+ */
+export function workingTime(day: string, time: string) {
+  const now = dayjs()
+  const planned = dayjs(`${day} ${time}`)
+  const [opening, closing] = [dayjs(`${day} 06:30`), dayjs(`${day} 19:00`)]
+  if (now.isAfter(closing)) return planned.format(timeFormat)
+  const start = now.isAfter(opening) ? opening : opening.startOf('day')
+  const share = planned.diff(start) / closing.diff(start)
+  return start.add(now.diff(start) * share, 'ms').format(timeFormat)
+}
+const timeFormat = 'YYYY-MM-DD HH:mm:ss'
 
 /** Moves an approval to an earlier day. It starts in the morning, and each step takes an hour and a half. */
 export async function backdateApproval(db: Database, docId: string, daysAgo: number) {
