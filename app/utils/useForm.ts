@@ -50,7 +50,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
   draftAs?: string
 }
 
-/** What a form gets back after the phone has dropped the app. */
+/** Input of a form, as it is stored while the app lies in the background. */
 interface StoredForm<Fields> {
   record: Partial<Fields>
   /**
