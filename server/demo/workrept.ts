@@ -84,7 +84,7 @@ const days = {
     '门口的试吃台很受欢迎，可颂下午三点就卖完了。',
     '帮顾客改了两个蛋糕的取货时间，已通知后厨。',
     '清点保温箱，有一个扣子坏了，先用绑带。',
-    '上午送货四家，下午在店里包礼盒。',
+    '送货四家，都签收了。包了一批礼盒。',
   ],
 } satisfies Partial<Record<SamplePersonKey, string[]>>
 
@@ -130,7 +130,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     const texts = days[who].values()
     for (let daysAgo = 20; daysAgo >= 0; daysAgo--) {
       const hasYetToWrite = who === 'sun' && !daysAgo
-      if (hasYetToWrite || (daysAgo + index) % (5 + index) === 3) continue
+      if (hasYetToWrite || daysAgo % (5 + index) === index + 1) continue
       const time = `${hour}:${10 + ((daysAgo * 17 + index * 23) % 50)}`
       const customers = fewestCustomers + ((daysAgo * 5) % 9)
       const sales = customers * 56 + ((daysAgo * 37) % 90)
