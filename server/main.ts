@@ -5,6 +5,7 @@ import { createServer } from './calls/http'
 import { answerInOrder } from './calls/pipelining'
 import { exitWithReason } from './exitWithReason'
 import { maySignInAsSample } from './external/standIns'
+import { missingSettingsMessage, signInWays } from './external/wechat'
 import { serveApp } from './web/app'
 import { settings } from './settings'
 
@@ -32,6 +33,10 @@ server.listen(settings.port, settings.host, () => {
     )
   } else if (settings.demo.isOpen) {
     console.log('注意：任何人都可以用“登录演示帐号”进入示例公司。不需要时，请在 settings.local.env 中设置 DEMO=off。')
+  }
+  // Without any of them, only the demo account could sign in, and the sign-in page wouldn't say why.
+  if (settings.publicUrl && signInWays.every((way) => missingSettingsMessage(way))) {
+    console.log(missingSettingsMessage('web'))
   }
   console.log(`dizi: ${settings.publicUrl || `http://${address}:${settings.port}`}`)
 })
