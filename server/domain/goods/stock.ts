@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, inArray, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, inArray, ne, or, sql } from 'drizzle-orm'
 import { goodsNoun } from '../../../products'
 import { compare, subtract } from '../../../rules/decimals'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
@@ -7,9 +7,9 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { moneyText, plainNumber } from '../../database/sqlText'
 import { createGroupFinder } from '../../createGroupFinder'
-import { goods, stockMove } from '../../tables/goods'
+import { goods } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
-import { stockTotal } from '../../tables/totals'
+import { stockDay, stockTotal } from '../../tables/totals'
 import { settingsOf } from '../teamRecord'
 
 /** Join condition for the stock of goods. Goods that never moved have no row in `stockTotal`. */
@@ -120,15 +120,15 @@ export async function changeStock<T>(
  */
 async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
   const now = await stockByGoods(db, teamId, prodIds)
-  const { prodId, recDate, qty } = stockMove
-  const isLater = and(eq(stockMove.teamId, teamId), inArray(prodId, [...prodIds]), gt(recDate, since))
+  const { prodId, day, inQty, outQty } = stockDay
+  const isLater = and(eq(stockDay.teamId, teamId), inArray(prodId, [...prodIds]), gt(day, since))
   const moves = since
     ? await db
-        .select({ prodId, day: recDate, qty: plainNumber(sql`sum(${qty})`) })
-        .from(stockMove)
-        .where(isLater)
-        .groupBy(prodId, recDate)
-        .orderBy(desc(recDate))
+        .select({ prodId, day, qty: plainNumber(sql`${inQty} - ${outQty}`) })
+        .from(stockDay)
+        // Days whose documents were deleted keep an empty row.
+        .where(and(isLater, or(ne(inQty, '0'), ne(outQty, '0'))))
+        .orderBy(desc(day))
     : []
   const movesOf = createGroupFinder(moves, 'prodId')
   return (prodId: string) => {
