@@ -166,9 +166,14 @@ test('goods can leave only if there were enough on that day and since; incoming 
   expect((await correct('2026-03-01', '1')).msg).toContain('在2026-03-01库存不足')
   await lin('/stock/team/setEnableNegativeStock', { teamId })
   await note(lin, 'out', '2026-03-08', [salt, '2'])
+  await note(lin, 'out', '2026-03-10', [salt, '5'])
   await lin('/stock/team/setUnEnableNegativeStock', { teamId })
   expect((await correct('2026-03-08', '1.1')).msg).toBe('“盐”在2026-03-08库存不足，当天只有-2袋')
   expect((await correct('2026-03-08', '0.5')).state).toBe('success')
+
+  const { obj: late } = await note(lin, 'in', '2026-03-12', [salt, '5'])
+  const earlier = { ...late, inDate: '2026-03-11', itemList: [{ prodId: salt, qty: '1' }] }
+  expect((await lin('/stock/stockin/update', earlier)).msg).toBe('“盐”库存不足，现有3.5袋')
 })
 
 test('incoming goods can’t be removed or dated later if a day in between needs them', async () => {

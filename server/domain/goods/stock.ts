@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, inArray, ne, or, sql } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, inArray, sql } from 'drizzle-orm'
 import { goodsNoun } from '../../../products'
 import { compare, subtract } from '../../../rules/decimals'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
@@ -126,8 +126,8 @@ async function stockSince(db: Database, teamId: string, prodIds: readonly string
     ? await db
         .select({ prodId, day, qty: plainNumber(sql`${inQty} - ${outQty}`) })
         .from(stockDay)
-        // Days whose documents were deleted keep an empty row.
-        .where(and(isLater, or(ne(inQty, '0'), ne(outQty, '0'))))
+        // Also reads days that have lost all their documents: their stock may have fallen.
+        .where(isLater)
         .orderBy(desc(day))
     : []
   const movesOf = createGroupFinder(moves, 'prodId')
