@@ -89,7 +89,9 @@ export function createServer({ db, secret }: ServerData) {
     const body = isOpened ? context.req.query() : await readBody(context.req.raw, caller)
     if (!body) return context.json(failure('请求内容不正确'))
     const answer = () => answerCall(context, db, found, body)
-    if (found.endpoint.isOutsideTransaction) return answer()
+    // People without a session must get to the sign-in page at once, even if a stranger behind their address calls a lot.
+    const mustSignIn = !isOpened && !getCookie(context, sessionCookieName) && !found.endpoint.guard.allowsAnonymous
+    if (found.endpoint.isOutsideTransaction || mustSignIn) return answer()
     // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
     return runInPlace(isOpened ? `${caller} printing` : caller, answer)
   })

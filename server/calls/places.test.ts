@@ -40,6 +40,7 @@ test('people sign in and go on while a stranger behind their address has taken a
     return (await reply.json()) as { state: string; sessionId: string }
   }
   try {
+    expect(await post('/cash/ac/getList', { teamId }, '')).toMatchObject({ state: 'sessionTimeout' })
     // A browser may still send the cookie of a session that has ended.
     expect(await post('/center/login/getWays', {}, 'ended')).toMatchObject({ state: 'success' })
     expect(await post('/center/login/getWebLogin', { state: '12' }, 'ended')).toMatchObject({ state: 'success' })
