@@ -1,3 +1,4 @@
+import { withoutExtension } from '@/rules/files'
 import { tell } from '../shell/dialogs'
 
 /** HEIC photos are recognized by their extension, too, because some browsers give them no type. */
@@ -80,5 +81,5 @@ async function redraw(file: File, { longerEdge, shorterEdge = 0 }: PhotoSize) {
   // Frees the memory at once. Safari limits it for all canvases together, and would free it late.
   canvas.width = 0
   if (!drawn || (type === 'image/png' && drawn.size >= file.size && !(await hasMetadata(file)))) return file
-  return new File([drawn], file.name.replace(/\.\w+$/, '') + (type === 'image/png' ? '.png' : '.jpg'), { type })
+  return new File([drawn], withoutExtension(file.name) + (type === 'image/png' ? '.png' : '.jpg'), { type })
 }

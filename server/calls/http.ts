@@ -14,7 +14,7 @@ import type { Database } from '../database'
 import { ipAddressOf, isFromThisMachine } from './address'
 import type { Call, Endpoint } from './endpoint'
 import { findEndpoint, type FoundEndpoint } from './endpoints'
-import { nameCaller, rememberOwner, reserveMemory, runInPlace } from './places'
+import { nameCaller, rememberOwner, reserveMemory, runInPlace, type UseDatabase } from './places'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { storedFileRoutes } from '../external/storage'
@@ -36,9 +36,6 @@ import { logFailure } from '../log'
 const phoneOrigins = ['https://localhost', 'capacitor://localhost']
 
 export type Server = Hono<{ Bindings: Partial<HttpBindings> }>
-
-/** Runs a step of a request that isn't an API call, such as one for a picture, in one of its caller's places. */
-export type UseDatabase = <Result>(context: Context, step: (db: Database) => Promise<Result>) => Promise<Result>
 
 /** Creates the Hono application that answers all requests. It doesn't listen on a port itself. */
 export function createServer({ db, secret }: ServerData) {

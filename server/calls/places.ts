@@ -1,4 +1,6 @@
+import type { Context } from 'hono'
 import { setImmediate } from 'node:timers/promises'
+import type { Database } from '../database'
 import { isVisitor, type Caller } from './allowance'
 
 // Callers must not hold up each other. So each has few places for calls that run at the same time, and little memory for
@@ -39,6 +41,9 @@ export async function runInPlace<Result>(caller: string, work: () => Promise<Res
     if (!places.taken) placesOf.delete(caller)
   }
 }
+
+/** Runs a step of a request that isn't an API call, such as one for a picture, in one of its caller's places. */
+export type UseDatabase = <Result>(context: Context, step: (db: Database) => Promise<Result>) => Promise<Result>
 
 /** Bytes of memory for a caller's request bodies, and as many for the replies that the caller hasn't read yet. */
 const mostBytes = 20_000_000
