@@ -1,6 +1,6 @@
 import { devices, type Page } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
-import { formatDate, monthStart } from '../rules/dates'
+import { formatDate, monthStart, today } from '../rules/dates'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
@@ -114,6 +114,10 @@ test('a month with approved vouchers can be closed, and its statements add up', 
   await phone.tap('1001 库存现金')
   const amounts = () => onTop().locator('.amount').allInnerTexts()
   await expect.poll(amounts).toEqual(['借:930.00', '合计:借930.00，贷0.00'])
+  await phone.tap(formatDate(today(), 'YYYY年M月'))
+  await phone.page.locator('[type=month]').filter({ visible: true }).fill('2020-01')
+  await phone.tap('确定')
+  await expect.poll(amounts, { message: 'entries after the last month' }).toEqual(['合计:借0.00，贷0.00'])
 })
 
 test('a voucher number that somebody typed isn’t replaced by a suggestion that arrives later, and is refused if taken', async () => {

@@ -50,6 +50,15 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.tap('合同')
   await manager.sees('cash-2.png')
 
+  for (const [action, state] of [
+    ['收藏', 'visible'],
+    ['取消收藏', 'detached'],
+  ] as const) {
+    await row('cash-1.png').getByRole('button', { name: '更多' }).click()
+    await manager.tap(action)
+    await row('cash-1.png').getByLabel('已收藏').waitFor({ state })
+  }
+
   await row('cash-1.png').getByRole('button', { name: '更多' }).click()
   await manager.tap('分享')
   await manager.tap('设置密码')

@@ -62,11 +62,29 @@ test('a salesperson records a visit with the nearest customer and a reminder, an
 
   await seller.open(`/crm/remind/main?teamId=${teamId}`)
   await seller.sees('准备明天的可颂样品')
-  // Late in the evening, the next full hour is tomorrow's: the reminder is then listed under "未来".
-  if (!(await seller.shown('带贝果样品').count())) await seller.tap('未来')
-  await seller.sees('带贝果样品')
   await seller.tap('过去')
   await seller.sees('送贝果试吃')
+  const openRow = (text: string) => top(seller).locator('.record', { hasText: text }).locator('.title').click()
+  await seller.tap('新增提醒')
+  await seller.tap('主题')
+  await openRow('湖畔书房')
+  await seller.tap('提醒时间')
+  await seller.tap('确定')
+  await seller.type('跟进内容', '送新菜单')
+  await seller.page.locator('.van-dialog__confirm').filter({ visible: true }).click()
+  await seller.sees('添加成功')
+  for (const [text, customer] of [
+    ['带贝果样品', '拾光民宿'],
+    ['送新菜单', '湖畔书房'],
+  ] as const) {
+    await seller.open(`/crm/remind/main?teamId=${teamId}`)
+    await seller.hasLoaded()
+    // Late in the evening, the next full hour is tomorrow's: the reminder is then listed under "未来".
+    if (!(await seller.shown(text).count())) await seller.tap('未来')
+    await openRow(text)
+    await seller.tap(customer)
+    await expect.poll(() => seller.page.url(), { message: 'the reminder’s customer' }).toContain('/crm/cus/info')
+  }
 })
 
 test('both phone numbers of a customer can be called, and giving the customer to a colleague leads back to the list', async () => {

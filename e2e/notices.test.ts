@@ -88,6 +88,7 @@ test('only people who haven’t read a notice are reminded', async () => {
   }
 
   await author.tap('已读0人,未读3人')
+  await expect.poll(() => top(author).locator('.name').allInnerTexts()).toEqual(['孙芒种', '周白露'])
   await author.tap('未读(1)')
   await author.sees('吴霜降')
   await author.tap('提醒所有未读人员')

@@ -44,6 +44,15 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await manager.tap('新增巡检点')
   await top(manager).getByLabel('编号').fill('XJ-006')
   await top(manager).getByLabel('名称').fill('配料间')
+  await manager.tap('添加项目')
+  for (const item of ['地面干燥', '冰箱关好']) {
+    await manager.type('填写巡检要求、巡检方法、注意事项', item)
+    await manager.tap('确定')
+    await manager.sees('保存成功，继续添加')
+  }
+  await manager.tap('取消')
+  await manager.page.getByLabel('更多：地面干燥').click()
+  await manager.tap('删除')
   await manager.tap('上传图片')
   await manager.tap('必填')
   await manager.tap('保存')
@@ -82,6 +91,8 @@ test('inspectors check points by scanning or choosing them, add required photos,
 
   await inspector.tap('手动选择')
   await inspector.tap('NO:XJ-006')
+  await inspector.sees('冰箱关好')
+  await tickAll()
   await submit('请上传图片')
   await inspector.tap('确认')
   const chooser = inspector.page.waitForEvent('filechooser')

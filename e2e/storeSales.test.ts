@@ -92,6 +92,7 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await sees('保存成功')
 
   await lin.open(`/vip/sale/main?teamId=${teamId}&type=待发货`)
+  await sees(/未发货$/)
   await tap('陈小美')
   await tap('发货')
   await tap('吐司')
@@ -226,6 +227,8 @@ test('goods that aren’t ticked for a parcel can be shipped later', async () =>
   await lin.sees('无快递单号')
   await lin.hasLoaded()
   expect(await lin.shown('发货').count(), 'goods count as shipped that weren’t ticked').toBe(1)
+  const shipped = lin.page.locator('.page:not(.under) .line', { hasText: '已发货' })
+  expect(await shipped.allInnerTexts()).toEqual([expect.stringContaining('吐司')])
   await lin.tap('发货')
   await lin.sees('草莓奶油蛋糕')
   expect(await lin.page.locator('.page:not(.under)').innerText()).not.toContain('吐司')

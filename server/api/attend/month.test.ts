@@ -152,11 +152,14 @@ test('an application notifies its approver and counts as waiting until the decis
   expect(await needApprove()).toBe(before)
   await sun('/attend/buka/submit', { bukaId })
   expect(await needApprove()).toBe(before + 1)
+  await sun('/attend/buka/recall', { bukaId })
+  await sun('/attend/buka/update', { ...draft, bukaId, endDate: march(5), ifDraft: 'N' })
   await zhao('/attend/bukaApprove/reject', { bukaId })
   expect(await needApprove()).toBe(before)
   const page = `/attend/work/info?bukaId=${bukaId}&teamId=${teamId}`
   expect(sentMessages.filter(({ text }) => text.endsWith(`\n${page}`))).toMatchObject([
-    { to: '孙芒种', text: `您的申请已否决：年假 2031-03-03~2031-03-04\n${page}` },
+    { to: '孙芒种', text: `您的申请已否决：年假 2031-03-03~2031-03-05\n${page}` },
+    { to: '赵立春', text: `孙芒种的申请等待您审批：年假 2031-03-03~2031-03-05\n${page}` },
     { to: '赵立春', text: `孙芒种的申请等待您审批：年假 2031-03-03~2031-03-04\n${page}` },
   ])
 })

@@ -114,7 +114,8 @@ test('yesterday’s sales and charges don’t count today, except for unpaid sal
   const { massage, wang } = await newShop()
   const yesterday = addDays(today(), -1)
   const itemList = [{ prodId: massage, qty: 2, stdPrice: '90' }]
-  await obj('/vip/sale/create', { cusId: wang, bizType: 'amt', saleDate: yesterday, itemList, recAmt: '80' })
+  const sold = { cusId: wang, bizType: 'amt', saleDate: yesterday, itemList }
+  const { saleId } = await obj('/vip/sale/create', { ...sold, recAmt: '80' })
   const { chargeId } = await obj('/vip/charge/create', { cusId: wang, chargeType: 'amt', chargeAmt: '500' })
   await testServer.db.update(charge).set({ chargeDate: yesterday }).where(eq(charge.chargeId, chargeId))
 
@@ -122,6 +123,8 @@ test('yesterday’s sales and charges don’t count today, except for unpaid sal
   const soldOn = async (day: string) =>
     (await obj('/vip/report/getCusSaleAmt', { startDate: day, endDate: day })).amt as string
   expect([await soldOn(yesterday), await soldOn(today())]).toEqual(['180.00', '0.00'])
+  await obj('/vip/sale/update', { saleId, ...sold, recAmt: '200' })
+  expect((await obj('/vip/report/getTodayInfo')).debtQty, 'sales that were paid too much').toBe(0)
 })
 
 test('a changed payment counts on the day of the change, so that earlier reports stay true', async () => {
