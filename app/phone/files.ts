@@ -2,6 +2,7 @@ import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
 import { fileKind, fullPictureAddress, isInBucket, nameWithExtension } from '@/rules/files'
 import { toast } from '../shell/busy'
+import { whileCancellable } from '../shell/cancellable'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
@@ -104,6 +105,23 @@ export const showPictures = (addresses: string[], startPosition = 0) =>
     closeOnPopstate: true,
     showIndex: addresses.length > 1,
   })
+
+/** Shows a QR code that the server draws. If it can't be loaded, says so instead of showing a broken picture. */
+export async function showQrCode(path: string) {
+  try {
+    const address = await whileCancellable('打开中...', () => loadPicture(path))
+    if (address) showPictures([address])
+  } catch {
+    toast('下载异常')
+  }
+}
+
+/** Loads a picture from the server, and returns the address under which the page can show it. */
+async function loadPicture(path: string) {
+  const src = isPhoneApp ? URL.createObjectURL(await (await import('./http')).loadFile(path)) : path
+  await Object.assign(new Image(), { src }).decode()
+  return src
+}
 
 /** Opens one file of a list. From a picture, the person can swipe to the list's other pictures. */
 export function openFileOfList(files: readonly { fileUrl: string }[], file: { fileUrl: string; fileName?: string }) {

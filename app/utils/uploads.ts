@@ -85,25 +85,34 @@ export const permanentErrorMessage = (error: unknown) =>
   error instanceof HandledError && error.field === 'fileSize' ? error.message : ''
 
 /**
- * Lets the person pick files, or a single video. If a file is too large, says so and returns []. Videos may be larger:
- * only the server limits their size. "聊天文件" may also be pictures that this phone can't read.
+ * Lets the person pick files for a list, or a single video. If a file is too large, says so and returns []. Videos may be
+ * larger: only the server limits their size.
  */
 export async function pickForUpload(source: FileSource, maxFiles: number) {
   const isVideo = source === '视频'
   const picked = await pickFiles(source, maxFiles > 1 && !isVideo)
   const files = picked.slice(0, maxFiles)
   if (picked.length > maxFiles) toast(`最多还能添加${maxFiles}个文件`)
-  if (isVideo) return files
-  if (files.some(({ size }) => isFileTooLarge(size))) {
+  if (!isVideo && files.some(({ size }) => isFileTooLarge(size))) {
     await tell(fileSizeMessage)
     return []
   }
-  return source === '聊天文件' ? files : withoutUnreadablePictures(files)
+  return usableFiles(source, files)
+}
+
+/** "聊天文件" may also be pictures that this phone can't read. */
+const usableFiles = (source: FileSource, files: File[]) =>
+  source === '聊天文件' ? files : withoutUnreadablePictures(files)
+
+/** Lets the person pick one file, whose size only the server limits. Returns undefined if they cancel. */
+export async function pickOneForUpload(source: FileSource = '拍照或相册') {
+  const [file] = await usableFiles(source, await pickFiles(source))
+  return file
 }
 
 /** Lets the person pick one file, and uploads it. Returns undefined if they cancel or the upload fails. */
-export async function pickAndUploadFile(teamId: string, source: FileSource = '拍照或相册') {
-  const [file] = await pickForUpload(source, 1)
+export async function pickAndUploadFile(teamId: string, source?: FileSource) {
+  const file = await pickOneForUpload(source)
   return file && uploadWhileBusy(teamId, file)
 }
 

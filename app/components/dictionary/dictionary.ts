@@ -49,6 +49,8 @@ export interface DictionaryDescription<Word extends string = string> {
   deleteQuestion?: string
   /** Question before an entry is deleted from the menu of its row; "确定要删除吗?" by default. */
   menuQuestion?: string
+  /** Message if there are no entries; "没有数据" by default. */
+  empty?: string
   /** Placeholder of the search box. Without it, there is no search. */
   searchHint?: string
   /** Name of the request field for the search text; `name` by default. */

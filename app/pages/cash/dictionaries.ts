@@ -12,6 +12,7 @@ export const cashAccounts = dictionary('/cash/ac', {
   mayChange: ({ team }) => mayAddCashRecords(team.role),
   deletedOn: ['row'],
   menuQuestion: '确定要删除么',
+  empty: '暂无数据',
   remembers: ['acId', 'acName'],
 })
 
@@ -29,5 +30,6 @@ export const cashTypes = dictionary('/cash/type', {
   mayChange: ({ team }) => mayAddCashRecords(team.role),
   deletedOn: ['row'],
   menuQuestion: '确定要删除么',
+  empty: '暂无数据',
   remembers: ['typeId', 'typeName'],
 })

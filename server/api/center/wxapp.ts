@@ -2,16 +2,25 @@ import * as v from 'valibot'
 import { invitationRoute, deepLinkPath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyoneWithTeamLink, signedIn } from '../../calls/guards'
+import { anyoneWithTeamLink, signedIn, type Team } from '../../calls/guards'
 import { qrCodeResponse } from '../../pictures/codes'
 import { readMobile, shopCodePicture } from '../../external/wechat'
 import { settings } from '../../settings'
 import { recordProof } from '../../domain/mobileProof'
 
-/** The page that the QR code opens: `page` is its path, `url` its query string, which begins with "?". */
+/**
+ * The page that the QR code opens: `page` is its path, `url` its query string, which begins with "?". Without `page`,
+ * `url` also contains the path within the team's product, such as "rec/main?formId=1".
+ */
 const opened = {
   page: v.optional(v.pipe(v.string(), v.regex(/^([\w]+\/[\w/]+)?$/, '页面不正确')), ''),
-  url: v.optional(v.pipe(v.string(), v.maxLength(500, '地址太长'), v.regex(/^(\?.*)?$/, '地址不正确')), ''),
+  url: v.optional(v.pipe(v.string(), v.maxLength(500, '地址太长'), v.regex(/^([\w/]*\?.*)?$/, '地址不正确')), ''),
+}
+
+/** Route of the page that the QR code opens, or "" if none is named. `url` alone lacks the team's id. */
+function routeOf({ projectId, teamId }: Team, page: string, url: string) {
+  if (page) return `/${page}${url}`
+  return url && `/${projectId}/${url}&teamId=${teamId}`
 }
 
 /**
@@ -26,7 +35,7 @@ export const getWxaCode = view(
       const code = await shopCodePicture(team.teamId)
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
-    const route = type === 'url' && page ? `/${page}${url}` : invitationRoute(team)
+    const route = (type === 'url' && routeOf(team, page, url)) || invitationRoute(team)
     return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + deepLinkPath(route))
   },
 )
