@@ -17,10 +17,10 @@ const opened = {
   url: v.optional(v.pipe(v.string(), v.maxLength(500, '地址太长'), v.regex(/^([\w/]*\?.*)?$/, '地址不正确')), ''),
 }
 
-/** Route of the page that the QR code opens, or "" if none is named. `url` alone lacks the team's id. */
+/** Returns the route of the page that the QR code opens, or false if none is named. `url` alone lacks the team's id. */
 function routeOf({ projectId, teamId }: Team, page: string, url: string) {
   if (page) return `/${page}${url}`
-  return url && `/${projectId}/${url}&teamId=${teamId}`
+  return /^\w/.test(url) && `/${projectId}/${url}&teamId=${teamId}`
 }
 
 /**
