@@ -31,6 +31,10 @@ test('the next month needs no choice for figures, but words start hidden', () =>
   )
   expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
   expect(december.slips.newTitles).toEqual(['高温补贴'])
+
+  // The office last saw the remarks hidden, so they stay hidden as figures.
+  const january = openSheet(december.slips.content.ticks, ['姓名', '餐补', '备注', '实发'], ['张伟', 200, -800, 5000])
+  expect(january.slips.content.titles).toEqual(['姓名', '餐补', '实发'])
 })
 
 test.each([
