@@ -37,6 +37,17 @@ test('the next month needs no choice for figures, but words start hidden', () =>
   expect(january.slips.content.titles).toEqual(['姓名', '餐补', '实发'])
 })
 
+test('columns for two months are chosen separately, and the next month’s sheet follows the last choice', () => {
+  const { slips, correct } = openSheet({}, ['姓名', '11月加班', '12月加班', '实发'], ['张伟', 11, 12, 5000])
+  slips.toggleColumn('11月加班')
+  expect(slips.content.titles).toEqual(['姓名', '12月加班', '实发'])
+  correct(['姓名', '1月加班', '实发'], ['张伟', 13, 5000])
+  expect(slips.content.titles).toEqual(['姓名', '实发'])
+  slips.toggleColumn('1月加班')
+  correct(['姓名', '2月加班', '实发'], ['张伟', 14, 5000])
+  expect(slips.content.titles).toEqual(['姓名', '2月加班', '实发'])
+})
+
 test.each([
   ['11月考核分', 90, '12月份 考核分', 95],
   ['考核（2026年11月）', 90, '十二月考核', 95],
