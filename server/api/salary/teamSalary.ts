@@ -219,7 +219,7 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
     return { payId, teamId, position, userId, userName, payAmt, data }
   })
   for (let done = 0; done < slips.length; done += 500) await db.insert(payslip).values(slips.slice(done, done + 500))
-  return saved({ payId }, '上传成功')
+  return saved({ payId, payName }, '上传成功')
 })
 
 /** Adds the ticks of earlier payrolls, so that a column keeps its tick if it is missing for a month. */
