@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
@@ -187,4 +188,37 @@ test('the office can tell people with the same name apart, and each gets their o
   const cells = await top(employee).locator('.cells').innerText()
   // The sheet shows the net pay without cents, has pictures as signatures, and two columns for the office alone.
   expect(cells).toMatch(/加班小时 · 休息日\s+8\s+加班费\s+356\.79\s.+\s实发工资\s+5,805\.70$/s)
+})
+
+/** Uploads a payroll that the server saves, although its reply gets lost. Then leaves out a row. */
+async function correctAfterLostReply(payName: string) {
+  await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
+  await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
+  await manager.type('例如 11月工资', payName)
+  const loseReply = (route: Route) => route.fetch().then(() => route.abort())
+  await manager.page.route('**/salary/teamSalary/create', loseReply, { times: 1 })
+  await manager.tap('上传')
+  await manager.sees(/不知道是否已保存/)
+  await top(manager).getByRole('checkbox', { name: '上传平均的工资' }).click()
+}
+
+test('a payroll that is corrected after a lost reply replaces the saved one', async () => {
+  await correctAfterLostReply('二月')
+  const { payAmt } = await payrollNamed('二月')
+  await manager.tap('上传')
+  await expect.poll(manager.title).not.toBe('上传工资表')
+  expect((await payrollNamed('二月')).payAmt).not.toBe(payAmt)
+})
+
+test('after a lost reply, the app still asks before it replaces a payroll that was uploaded since', async () => {
+  await correctAfterLostReply('三月')
+  await uploadOther('三月', manager)
+  await manager.tap('上传')
+  await manager.sees(/^内容刚刚被修改过/)
+  await manager.tap('确认')
+  await manager.tap('上传')
+  await manager.sees(/^赵立春在.+上传过“三月”/)
+  expect((await payrollNamed('三月')).payAmt).toBe('1.00')
+  await manager.tap('替换')
+  await expect.poll(manager.title).not.toBe('上传工资表')
 })

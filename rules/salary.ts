@@ -117,7 +117,7 @@ export interface PayTable {
 /**
  * Returns which columns employees may read, unless the office decides otherwise. Figures are ticked as in earlier
  * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Leaves out columns
- * without a title or a value, and words that were figures before: their tick will count again.
+ * without a title or a value.
  */
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
@@ -126,10 +126,8 @@ export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks 
   const earlier = comparableTicks(ticks)
   const found = titles.flatMap((title, column) => {
     const texts = lines.map(({ cells }) => bare(cells[column]!)).filter(isFilled)
-    const isTicked = earlier[comparableTitle(title)]
     if (fixed.includes(column) || untitled.test(title) || !texts.length) return []
-    if (areFigures(texts)) return [[title, isTicked ?? isNewTicked(title)]]
-    return isTicked === undefined ? [[title, false]] : []
+    return [[title, areFigures(texts) && (earlier[comparableTitle(title)] ?? isNewTicked(title))]]
   })
   return Object.fromEntries(found)
 }

@@ -30,6 +30,11 @@ export interface SaveSettings<Reply> {
   then?: (reply: Reply) => unknown
   /** Set if sending twice never creates a second record, such as for an approver's decision. */
   createsNothing?: boolean
+  /**
+   * Whether sending the changed form again replaces the record that an earlier attempt has saved. `reply` is the reply
+   * to that attempt. The person then isn't asked.
+   */
+  replacesSaved?: (reply: Reply) => boolean
   /** Whether an empty form for the next record opens after saving, instead of closing the page. */
   startsAnew?: () => boolean
   /** Query of the empty form that opens after saving (`startsAnew`), if it differs from this page's. */
@@ -60,6 +65,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     pagesToClose,
     then,
     createsNothing,
+    replacesSaved,
     startsAnew,
     nextQuery,
     ids = formIds(),
@@ -127,20 +133,20 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
 
   /**
    * Called if an earlier attempt was saved though its reply was lost, and the form has changed since. Sends the form
-   * again if that updates the saved record. If it would do the work twice, such as create a second record, first asks
+   * again if that updates or replaces the saved record. If it would do the work twice, such as create a second record, first asks
    * the person whether to open the saved one instead.
    */
   async function askWhatIsMeant(
     { meaning, reply }: EarlierSubmission,
     subject: string,
   ): Promise<Awaited<Sent> | undefined> {
+    page.isOutcomeUnknown = false
     const first = reply as Awaited<Sent>
     const record = currentPage() === page ? savedRecord?.(first) : undefined
     const action = record?.takesChanges ? '修改已保存的' : '查看已保存的'
     const question = createsNothing ? savedUnnoticed : `${savedUnnoticed}再提交一次会多出一份。`
     const ask = () => confirm(question, action, { cancelButtonText: '再提交一次' })
-    if (meaning === 'change' || !(await ask())) return deliver(subject)
-    page.isOutcomeUnknown = false
+    if (meaning === 'change' || replacesSaved?.(first) || !(await ask())) return deliver(subject)
     giveUp?.()
     if (record) return void (await record.open())
     refreshCurrentPage()

@@ -143,7 +143,7 @@ test.runIf(hasOwnClock)('a payroll stays listed for twelve months, and next year
   expect(await listed(year)).not.toContain(obj.payId)
 
   turnClock(uploadedOn.add(1, 'year').subtract(5, 'day'))
-  const { obj: nextYears } = await upload('年底', sheet)
+  const { obj: nextYears } = await upload('年底', sheet, { 提成: false })
   expect(await listed(year)).toContain(anew.payId)
 
   // Now there are two payrolls "年底". Lists show their dates to tell them apart, even if a page has only one of them.
@@ -155,6 +155,8 @@ test.runIf(hasOwnClock)('a payroll stays listed for twelve months, and next year
   expect(await dates(sun, '/salary/mySalary/getItemList')).toEqual(uploaded)
   turnClock(uploadedOn.add(2, 'year'))
   expect(await listed(year + 2)).toEqual([])
+  // Columns stay hidden, even if the team uploads only a yearly bonus.
+  expect((await lin('/salary/teamSalary/getTicks', { teamId })).obj).toMatchObject({ 提成: false })
 })
 
 test.each([

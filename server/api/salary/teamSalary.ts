@@ -38,6 +38,7 @@ export const getMainList = query(
         payName: payroll.payName,
         payAmt: sql<string>`coalesce(sum(${payslip.payAmt}), 0.00)::text`,
         createDate: dateIfNameRepeats,
+        /** Older versions of the app read the ticks here instead of calling `getTicks`. */
         ticks: payroll.ticks,
       })
       .from(payroll)
@@ -50,6 +51,19 @@ export const getMainList = query(
     return { list }
   },
 )
+
+/** The ticks of the newest payroll, however old it is. They include those of earlier payrolls. */
+async function newestTicks(db: Database, teamId: string): Promise<Ticks> {
+  const [newest] = await db
+    .select({ ticks: payroll.ticks })
+    .from(payroll)
+    .where(eq(payroll.teamId, teamId))
+    .orderBy(desc(payroll.payId))
+    .limit(1)
+  return newest?.ticks ?? {}
+}
+
+export const getTicks = query(supervisor, {}, ({ db, team }) => newestTicks(db, team.teamId))
 
 /**
  * Payrolls with this name from the last eleven months. With twelve, this year's "1月工资" would clash with last year's if
@@ -205,20 +219,14 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
     return { payId, teamId, position, userId, userName, payAmt, data }
   })
   for (let done = 0; done < slips.length; done += 500) await db.insert(payslip).values(slips.slice(done, done + 500))
-  return saved({ payId }, '上传成功')
+  return saved({ payId, payName }, '上传成功')
 })
 
 /** Adds the ticks of earlier payrolls, so that a column keeps its tick if it is missing for a month. */
 async function withEarlierTicks(db: Database, teamId: string, sent: Ticks) {
-  const [newest] = await db
-    .select({ ticks: payroll.ticks })
-    .from(payroll)
-    .where(eq(payroll.teamId, teamId))
-    .orderBy(desc(payroll.payId))
-    .limit(1)
   const ticks = comparableTicks(sent)
   // This sheet's columns come first, so that only earlier ones are dropped.
-  const all = Object.entries({ ...ticks, ...comparableTicks(newest?.ticks ?? {}), ...ticks })
+  const all = Object.entries({ ...ticks, ...comparableTicks(await newestTicks(db, teamId)), ...ticks })
   return Object.fromEntries(all.slice(0, 2 * maxColumns))
 }
 

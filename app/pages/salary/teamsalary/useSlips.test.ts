@@ -31,6 +31,21 @@ test('the next month needs no choice for figures, but words start hidden', () =>
   )
   expect(december.slips.content.titles).toEqual(['姓名', '餐补', '高温补贴', '实发', '个税'])
   expect(december.slips.newTitles).toEqual(['高温补贴'])
+
+  // The office last saw the remarks hidden, so they stay hidden as figures.
+  const january = openSheet(december.slips.content.ticks, ['姓名', '餐补', '备注', '实发'], ['张伟', 200, -800, 5000])
+  expect(january.slips.content.titles).toEqual(['姓名', '餐补', '实发'])
+})
+
+test('columns for two months are chosen separately, and the next month’s sheet follows the last choice', () => {
+  const { slips, correct } = openSheet({}, ['姓名', '11月加班', '12月加班', '实发'], ['张伟', 11, 12, 5000])
+  slips.toggleColumn('11月加班')
+  expect(slips.content.titles).toEqual(['姓名', '12月加班', '实发'])
+  correct(['姓名', '1月加班', '实发'], ['张伟', 13, 5000])
+  expect(slips.content.titles).toEqual(['姓名', '实发'])
+  slips.toggleColumn('1月加班')
+  correct(['姓名', '2月加班', '实发'], ['张伟', 14, 5000])
+  expect(slips.content.titles).toEqual(['姓名', '2月加班', '实发'])
 })
 
 test.each([

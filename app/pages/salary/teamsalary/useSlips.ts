@@ -7,6 +7,7 @@ import {
   tickColumns,
   type PayTable,
   type PersonPay,
+  type Ticks,
 } from '@/rules/salary'
 
 interface Source extends PayTable {
@@ -22,8 +23,11 @@ export function useSlips(source: () => Source) {
   const chosenOwners = shallowReactive(new Map<string, string>())
   /** Whether the person has left out a row or added it, by the row's key. */
   const leftOut = shallowReactive(new Map<string, boolean>())
-  /** Columns that the person has ticked or unticked, by their comparable title: a file may have a sheet for each month. */
-  const chosenColumns = shallowReactive(new Map<string, boolean>())
+  /**
+   * Columns that the person has ticked or unticked, by their comparable title: a file may have a sheet for each month.
+   * "11月加班" and "12月加班" in one sheet share this key, but each has its own tick.
+   */
+  const chosenColumns = shallowReactive(new Map<string, Ticks>())
 
   const lines = computed(() => source().lines)
   const totals = computed(() => lines.value.filter(({ isTotal }) => isTotal))
@@ -67,13 +71,23 @@ export function useSlips(source: () => Source) {
 
   /** The ticks of the columns before the person changes any. */
   const firstTicks = computed(() => tickColumns(source()))
-  const isTicked = (title: string) => chosenColumns.get(comparableTitle(title)) ?? firstTicks.value[title] ?? false
+  function isTicked(title: string) {
+    const chosen = chosenColumns.get(comparableTitle(title))
+    if (!chosen) return firstTicks.value[title] ?? false
+    return chosen[title] ?? Object.values(chosen).every(Boolean)
+  }
   const isFixed = (title: string) => title === source().columns.userNameField || title === source().columns.payAmtField
   /** Titles of the columns in which somebody has a value. */
   const filled = computed(() => source().titles.filter((_, column) => people.value.some(({ cells }) => cells[column])))
   const choices = computed(() =>
     filled.value.filter((title) => !isFixed(title)).map((title) => ({ title, isTicked: isTicked(title) })),
   )
+  function toggleColumn(toggled: string) {
+    const key = comparableTitle(toggled)
+    const alike = choices.value.filter(({ title }) => comparableTitle(title) === key)
+    const ticks = alike.map(({ title, isTicked }) => [title, title === toggled ? !isTicked : isTicked])
+    chosenColumns.set(key, Object.fromEntries(ticks))
+  }
 
   return proxyRefs({
     people,
@@ -119,6 +133,6 @@ export function useSlips(source: () => Source) {
     ownerOf,
     chooseOwner: (cells: readonly string[], userId: string) => chosenOwners.set(keyOf(cells), userId),
     toggleRow: (cells: readonly string[]) => leftOut.set(keyOf(cells), !isLeftOut(cells)),
-    toggleColumn: (title: string) => chosenColumns.set(comparableTitle(title), !isTicked(title)),
+    toggleColumn,
   })
 }
