@@ -133,8 +133,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
 
   /**
    * Called if an earlier attempt was saved though its reply was lost, and the form has changed since. Sends the form
-   * again if that updates or replaces the saved record. If it would do the work twice, such as create a second record, first asks
-   * the person whether to open the saved one instead.
+   * again if that updates or replaces the saved record. If it would do the work twice, such as create a second record,
+   * first asks the person whether to open the saved one instead.
    */
   async function askWhatIsMeant(
     { meaning, reply }: EarlierSubmission,
