@@ -292,7 +292,7 @@ test('a printed list says that rows are missing, but only if there are more', as
     return page.getByText('后面还有数据，未打印').filter({ visible: true }).count()
   }
   const { teamOf } = await openSamples(phone)
-  expect(await warnings(`/cash/rec/main?teamId=${teamOf('cash')}`)).toBe(1)
+  expect(await warnings(`/cash/rec/list?teamId=${teamOf('cash')}`)).toBe(1)
   expect(await warnings(`/acct/voucher/main?teamId=${teamId}`)).toBe(0)
 })
 

@@ -92,6 +92,7 @@ test('inspectors check points by scanning or choosing them, add required photos,
   await inspector.tap('手动选择')
   await inspector.tap('NO:XJ-006')
   await inspector.sees('冰箱关好')
+  expect(await inspector.shown('地面干燥').count(), 'a deleted item').toBe(0)
   await tickAll()
   await submit('请上传图片')
   await inspector.tap('确认')

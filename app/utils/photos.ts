@@ -32,6 +32,8 @@ interface PhotoSize {
   longerEdge: number
   /** Long pictures may exceed `longerEdge` to keep this: the text of a long screenshot couldn't be read otherwise. */
   shorterEdge?: number
+  /** Also turns PNGs and GIFs into JPEGs, which are much smaller. */
+  isAlwaysJpeg?: boolean
 }
 /** Safari can't draw larger pictures. */
 const maxPixels = 16_000_000
@@ -43,14 +45,15 @@ let lastPhoto: Promise<unknown> = Promise.resolve()
  * was taken. Returns other files unchanged, and also PNGs without metadata that wouldn't get smaller.
  */
 export async function compressPhoto(file: File, size: PhotoSize = { longerEdge: 2400, shorterEdge: 1080 }) {
-  if (!isPicture(file) || ['image/gif', 'image/svg+xml'].includes(file.type)) return file
+  const staysAsItIs = !size.isAlwaysJpeg && ['image/gif', 'image/svg+xml'].includes(file.type)
+  if (!isPicture(file) || staysAsItIs) return file
   // Photos wait for each other, because drawing a large one takes 200 MB of memory.
   const drawn = lastPhoto.then(() => redraw(file, size))
   lastPhoto = drawn.catch(() => undefined)
   return drawn
 }
 
-async function redraw(file: File, { longerEdge, shorterEdge = 0 }: PhotoSize) {
+async function redraw(file: File, { longerEdge, shorterEdge = 0, isAlwaysJpeg }: PhotoSize) {
   // Only `loadPicture` opens incomplete photos. Pictures in a format that this phone can't read are uploaded unchanged.
   const picture = await createImageBitmap(file)
     .catch(() => loadPicture(file))
@@ -69,7 +72,7 @@ async function redraw(file: File, { longerEdge, shorterEdge = 0 }: PhotoSize) {
   // PNGs, such as screenshots, keep their transparency, unless they are long: these could take 20 MB. All others become
   // JPEGs on white, which every phone can show.
   const isLong = Math.max(canvas.width, canvas.height) > longerEdge
-  const type = file.type === 'image/png' && !isLong ? 'image/png' : 'image/jpeg'
+  const type = file.type === 'image/png' && !isLong && !isAlwaysJpeg ? 'image/png' : 'image/jpeg'
   const pen = canvas.getContext('2d')!
   if (type === 'image/jpeg') {
     pen.fillStyle = '#fff'
