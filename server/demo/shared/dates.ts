@@ -23,14 +23,15 @@ export function workingTime(day: string, time: string) {
 }
 const timeFormat = 'YYYY-MM-DD HH:mm:ss'
 
-/** A time between 9:00 and 13:00, different from day to day, or some minutes later for what follows, such as a comment. */
+/** A time between 9:00 and 13:00 that differs from day to day. `minutesLater` is for what follows, such as a comment. */
 export const variedTime = (daysAgo: number, minutesLater = 0) =>
   workingTime(dateAgo(daysAgo), timeOf(9 * 60 + ((94 + daysAgo * 89) % 240) + minutesLater))
 
-/** Moves an approval to an earlier day. Each step takes about an hour. */
+/** Moves an approval to an earlier day. Each step takes up to an hour and a half. */
 export async function backdateApproval(db: Database, docId: string, daysAgo: number) {
-  // The id keeps applications of one day apart.
-  const after = (steps: number) => variedTime(daysAgo, ((Number(docId) * 7) % 90) + steps * 53)
+  // The id keeps applications of the same day apart.
+  const pace = 10 + ((Number(docId) * 7) % 80)
+  const after = (steps: number) => variedTime(daysAgo, pace * (steps + 1))
   await db
     .update(flow)
     .set({ appliedAt: after(0) })
