@@ -1,7 +1,7 @@
-import { sql } from 'drizzle-orm'
 import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { checkGroup, checkPoint, checkRecord } from '../tables/check'
+import { variedTime } from './shared/dates'
 import type { SampleUserIds } from './shared/people'
 
 const places = [
@@ -48,8 +48,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
           billResultList: billList.map(({ name }, item) => ({
             ...{ name, value: leaks && !item ? ('N' as const) : ('Y' as const), detail: '' },
           })),
-          checkDate: sql`date_trunc('second', localtimestamp) - ${daysAgo} * interval '1 day'
-            - ${(points.length - index) * 7} * interval '1 minute'`,
+          checkDate: variedTime(daysAgo, index * (4 + (daysAgo % 3))),
         }
       }),
     ),

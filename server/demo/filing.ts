@@ -1,10 +1,11 @@
-import { sql, type SQL } from 'drizzle-orm'
+import { sql } from 'drizzle-orm'
 import sharp from 'sharp'
 import type { Database } from '../database'
 import { usesDiskStorage, storeFile } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { cabinetFavorite, cabinetItem, cabinetLog, cabinetRoot } from '../tables/filing'
 import { storedFile } from '../tables/files'
+import { variedTime } from './shared/dates'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 type Content = string | { picture: string }
@@ -80,7 +81,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   const granted = (who: SamplePersonKey[] | 'all' = []) => (who === 'all' ? [who] : who.map((person) => people[person]))
   for (const { name, owner, daysAgo, readers, editors, files, folders = {} } of roots) {
     const creatorId = people[owner]
-    const createDate = sql`localtimestamp - ${daysAgo} * interval '1 day'`
+    const createDate = variedTime(daysAgo)
     const [root] = await db
       .insert(cabinetRoot)
       .values({
@@ -90,7 +91,8 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       .returning()
     const location = { teamId, creatorId, createDate, rootId: root!.rootId }
     await addFiles(db, { ...location, parentId: root!.rootId }, files)
-    for (const [itemName, inFolder] of Object.entries(folders)) {
+    for (const [index, [itemName, inFolder]] of Object.entries(folders).entries()) {
+      location.createDate = variedTime(daysAgo, (index + 1) * 19)
       const [folder] = await db
         .insert(cabinetItem)
         .values({ ...location, parentId: root!.rootId, kind: 'folder', itemName })
@@ -102,14 +104,15 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   await db.execute(sql`insert into ${cabinetFavorite} (user_id, file_id, team_id)
     select ${userId}, item_id, team_id from ${cabinetItem}
     where team_id = ${teamId} and item_name in ('员工手册.txt', '橱窗陈列.png')`)
-  await db.execute(sql`insert into ${cabinetLog} (user_id, file_id, team_id, act_type)
-    select reader, item_id, team_id, '查看' from ${cabinetItem}, unnest(array[${people.sun}, ${people.zhou}]::bigint[]) reader
+  await db.execute(sql`insert into ${cabinetLog} (user_id, file_id, team_id, act_type, act_date)
+    select reader, item_id, team_id, '查看', read_at from ${cabinetItem},
+      (values (${people.sun}::bigint, ${variedTime(8)}::timestamp), (${people.zhou}, ${variedTime(3)})) reading (reader, read_at)
     where team_id = ${teamId} and item_name = '员工手册.txt'`)
 }
 
 async function addFiles(
   db: Database,
-  location: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId'> & { createDate: SQL },
+  location: Pick<typeof cabinetItem.$inferSelect, 'teamId' | 'creatorId' | 'rootId' | 'parentId' | 'createDate'>,
   files: Record<string, Content>,
 ) {
   // Leaves the files out if they would go to external storage: uploading them would delay the first start.

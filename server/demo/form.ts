@@ -1,4 +1,3 @@
-import { sql } from 'drizzle-orm'
 import { addDays, today } from '../../rules/dates'
 import { withFormulas } from '../../rules/form'
 import type { Database } from '../database'
@@ -7,7 +6,7 @@ import { formTemplates } from '../domain/form/templates'
 import { nextRecordNumber } from '../domain/numbering'
 import { account } from '../tables/people'
 import { customForm, formRecord } from '../tables/form'
-import { dateAgo } from './shared/dates'
+import { dateAgo, variedTime } from './shared/dates'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleForm {
@@ -93,7 +92,7 @@ async function addForms(db: Database, teamId: string, people: SampleUserIds, for
           fieldList,
           Object.fromEntries(typed.map(({ fieldId }, index) => [fieldId, values[index] ?? ''])),
         ),
-        createDate: sql`date_trunc('minute', localtimestamp) - ${daysAgo} * interval '1 day'`,
+        createDate: variedTime(daysAgo),
       })
     }
   }

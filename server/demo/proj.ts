@@ -2,6 +2,7 @@ import { addDays, today } from '../../rules/dates'
 import type { Database } from '../database'
 import { comment } from '../tables/comments'
 import { project, projectBill, projectDivision, projectTask } from '../tables/proj'
+import { variedTime } from './shared/dates'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleTask {
@@ -92,10 +93,13 @@ const projects: SampleProject[] = [
 /** Adds a project in progress, a small one, a private one and a template. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   const idsOf = (names: SamplePersonKey[] = []) => names.map((name) => people[name])
-  for (const { name, detail, owner, members, is, board } of projects) {
+  for (const [daysAgo, { name, detail, owner, members, is, board }] of projects.entries()) {
     const [{ projectId }] = (await db
       .insert(project)
-      .values({ teamId, projectName: name, detail, ownerUserId: people[owner], memberUserIds: idsOf(members), ...is })
+      .values({
+        ...{ teamId, projectName: name, detail, ownerUserId: people[owner], memberUserIds: idsOf(members), ...is },
+        lastEditDate: variedTime(daysAgo),
+      })
       .returning()) as [typeof project.$inferSelect]
     for (const [divisionName, tasks] of Object.entries(board)) {
       const [{ divisionId }] = (await db
@@ -123,9 +127,10 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         if (bills.length) await db.insert(projectBill).values(bills)
         if (task.comment) {
           const [author, text] = task.comment
-          await db
-            .insert(comment)
-            .values({ teamId, docType: 'task', docId: taskId, userId: people[author], detail: text })
+          await db.insert(comment).values({
+            ...{ teamId, docType: 'task', docId: taskId, userId: people[author], detail: text },
+            replyDate: variedTime(1),
+          })
         }
       }
     }

@@ -1,8 +1,8 @@
-import { sql } from 'drizzle-orm'
 import type { Database } from '../database'
 import { changeSettings } from '../domain/teamRecord'
 import { comment, like } from '../tables/comments'
 import { flower } from '../tables/star'
+import { variedTime } from './shared/dates'
 import type { SampleUserIds, SamplePersonKey } from './shared/people'
 
 interface SampleFlower {
@@ -63,9 +63,6 @@ const flowers: SampleFlower[] = [
   { daysAgo: 0, from: 'lin', to: 'sun', reason: '老客户点名要你做下周的婚礼蛋糕。', likedBy: ['zhao'] },
 ]
 
-const momentsAfter = (daysAgo: number, steps: number) =>
-  sql`date_trunc('second', localtimestamp) - ${daysAgo} * interval '1 day' - ${4 - steps} * interval '17 minutes'`
-
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
   await changeSettings(db, { teamId }, { monthStarQty: 10 })
   const given = await db
@@ -74,7 +71,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       flowers.map(({ daysAgo, from, to, reason, isAnonymous }) => ({
         ...{ teamId, senderId: people[from], receiverId: people[to], reason },
         ifRealName: isAnonymous ? ('N' as const) : ('Y' as const),
-        sendDate: momentsAfter(daysAgo, 0),
+        sendDate: variedTime(daysAgo),
       })),
     )
     .returning()
@@ -85,7 +82,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
         teamId,
         docId,
         userId: people[who],
-        likedAt: momentsAfter(daysAgo, index + 1),
+        likedAt: variedTime(daysAgo, (index + 1) * 17),
       })),
     ),
   )
@@ -93,7 +90,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
     withId.flatMap(({ docId, daysAgo, comments = [] }) =>
       comments.map(([who, detail], index) => ({
         ...{ teamId, docType: 'star', docId, userId: people[who], detail },
-        replyDate: momentsAfter(daysAgo, index + 1),
+        replyDate: variedTime(daysAgo, (index + 1) * 23),
       })),
     ),
   )

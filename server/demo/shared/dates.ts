@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
-import { asc, eq, sql } from 'drizzle-orm'
+import { asc, eq } from 'drizzle-orm'
+import { timeOf } from '../../../rules/attend'
 import { addDays, today } from '../../../rules/dates'
 import type { Database } from '../../database'
 import { comment } from '../../tables/comments'
@@ -22,11 +23,15 @@ export function workingTime(day: string, time: string) {
 }
 const timeFormat = 'YYYY-MM-DD HH:mm:ss'
 
-/** Moves an approval to an earlier day. It starts in the morning, and each step takes an hour and a half. */
+/** A time between 9:00 and 13:00 that differs from day to day. `minutesLater` is for what follows, such as a comment. */
+export const variedTime = (daysAgo: number, minutesLater = 0) =>
+  workingTime(dateAgo(daysAgo), timeOf(9 * 60 + ((94 + daysAgo * 89) % 240) + minutesLater))
+
+/** Moves an approval to an earlier day. Each step takes up to an hour and a half. */
 export async function backdateApproval(db: Database, docId: string, daysAgo: number) {
-  const after = (steps: number) =>
-    sql`least(date_trunc('minute', localtimestamp),
-      date_trunc('day', localtimestamp) - ${daysAgo} * interval '1 day' + time '09:10' + ${steps} * interval '90 minutes')`
+  // The id keeps applications of the same day apart.
+  const pace = 10 + ((Number(docId) * 7) % 80)
+  const after = (steps: number) => variedTime(daysAgo, pace * (steps + 1))
   await db
     .update(flow)
     .set({ appliedAt: after(0) })
