@@ -37,6 +37,13 @@ test('a form keeps what was typed, saves no second record, and notices changes b
   await phone.sees(/网络中断/)
   await dropApp()
   expect(await detail.inputValue()).toBe('打车去湖滨')
+  await detail.fill('打车去湖滨送货')
+  await phone.tap('保存')
+  await phone.sees(/再提交一次会多出一份/)
+  await dropApp()
+  await phone.tap('保存')
+  await phone.tap('修改已保存的')
+  await phone.page.waitForURL('**recId=*')
   await phone.tap('保存')
   await phone.sees('保存成功')
   const { list } = (await samples.ask('/cash/rec/getList', { teamId, detail: '打车去湖滨' })).obj

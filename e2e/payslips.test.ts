@@ -190,35 +190,40 @@ test('the office can tell people with the same name apart, and each gets their o
   expect(cells).toMatch(/加班小时 · 休息日\s+8\s+加班费\s+356\.79\s.+\s实发工资\s+5,805\.70$/s)
 })
 
-/** Uploads a payroll that the server saves, although its reply gets lost. Then leaves out a row. */
-async function correctAfterLostReply(payName: string) {
+const loseReply = (route: Route) => route.fetch().then(() => route.abort())
+const loseRequest = (route: Route) => route.abort()
+
+/** Uploads a payroll without getting a reply. Then leaves out a row. */
+async function correctUnanswered(payName: string, lose: (route: Route) => Promise<void>) {
   await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
   await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
   await manager.type('例如 11月工资', payName)
-  const loseReply = (route: Route) => route.fetch().then(() => route.abort())
-  await manager.page.route('**/salary/teamSalary/create', loseReply, { times: 1 })
+  await manager.page.route('**/salary/teamSalary/create', lose, { times: 1 })
   await manager.tap('上传')
   await manager.sees(/不知道是否已保存/)
   await top(manager).getByRole('checkbox', { name: '上传平均的工资' }).click()
 }
 
 test('a payroll that is corrected after a lost reply replaces the saved one', async () => {
-  await correctAfterLostReply('二月')
+  await correctUnanswered('二月', loseReply)
   const { payAmt } = await payrollNamed('二月')
   await manager.tap('上传')
   await expect.poll(manager.title).not.toBe('上传工资表')
   expect((await payrollNamed('二月')).payAmt).not.toBe(payAmt)
 })
 
-test('after a lost reply, the app still asks before it replaces a payroll that was uploaded since', async () => {
-  await correctAfterLostReply('三月')
-  await uploadOther('三月', manager)
+test.each([
+  ['reply', '三月', loseReply],
+  ['request', '四月', loseRequest],
+])('after a lost %s, a payroll that was uploaded since isn’t replaced unasked', async (_, payName, lose) => {
+  await correctUnanswered(payName, lose)
+  await uploadOther(payName, manager)
   await manager.tap('上传')
   await manager.sees(/^内容刚刚被修改过/)
   await manager.tap('确认')
   await manager.tap('上传')
-  await manager.sees(/^赵立春在.+上传过“三月”/)
-  expect((await payrollNamed('三月')).payAmt).toBe('1.00')
+  await manager.sees(new RegExp(`^赵立春在.+上传过“${payName}”`))
+  expect((await payrollNamed(payName)).payAmt).toBe('1.00')
   await manager.tap('替换')
   await expect.poll(manager.title).not.toBe('上传工资表')
 })

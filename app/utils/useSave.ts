@@ -114,9 +114,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     } catch (error) {
       if (!(error instanceof HandledError)) throw error
       if (error.reason === 'network') tellOutcomeUnknown(error)
+      // If an earlier attempt had been saved, the server would say that instead.
+      if (error.reason === 'outdated') page.isOutcomeUnknown = false
       if (!error.earlier) throw error
       error.isTold = true
-      ids.release(subject)
       return askWhatIsMeant(error.earlier, subject)
     }
   }
@@ -146,7 +147,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     const action = record?.takesChanges ? '修改已保存的' : '查看已保存的'
     const question = createsNothing ? savedUnnoticed : `${savedUnnoticed}再提交一次会多出一份。`
     const ask = () => confirm(question, action, { cancelButtonText: '再提交一次' })
-    if (meaning === 'change' || replacesSaved?.(first) || !(await ask())) return deliver(subject)
+    const sendsAgain = meaning === 'change' || replacesSaved?.(first) || !(await ask())
+    // Only now: if the phone drops the app before the person has answered, the next try leads to the same question.
+    ids.release(subject)
+    if (sendsAgain) return deliver(subject)
     giveUp?.()
     if (record) return void (await record.open())
     refreshCurrentPage()
