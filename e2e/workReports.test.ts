@@ -64,7 +64,10 @@ test('a report survives a lost connection and a restart, and only its recipients
 
   // The next report starts with the template, the same recipient and the same choice of whom to notify.
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
-  const plus = await top(accountant).locator('.record').nth(1).locator('.van-icon-plus').boundingBox()
+  await accountant.hasLoaded()
+  // On the first of a month, yesterday's report is in the list of the month before.
+  if (currentDay().endsWith('-01')) await accountant.page.getByLabel('上个月').click()
+  const plus = await top(accountant).locator('.record .van-icon-plus').first().boundingBox()
   await accountant.page.touchscreen.tap(plus!.x + plus!.width / 2, plus!.y + plus!.height / 2)
   await accountant.sees('孙芒种')
   expect(await top(accountant).innerText(), 'who is told of the next report').toContain('仅推送给主送人')
