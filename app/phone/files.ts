@@ -109,7 +109,7 @@ export const showPictures = (addresses: string[], startPosition = 0) =>
 /** Shows a QR code that the server draws. If it can't be loaded, says so instead of showing a broken picture. */
 export async function showQrCode(path: string) {
   try {
-    const address = await whileCancellable('打开中...', () => loadPicture(path))
+    const address = await whileCancellable('打开中...', () => preloadPicture(path))
     if (address) showPictures([address])
   } catch {
     toast('下载异常')
@@ -117,7 +117,7 @@ export async function showQrCode(path: string) {
 }
 
 /** Loads a picture from the server, and returns the address under which the page can show it. */
-async function loadPicture(path: string) {
+async function preloadPicture(path: string) {
   const src = isPhoneApp ? URL.createObjectURL(await (await import('./http')).loadFile(path)) : path
   await Object.assign(new Image(), { src }).decode()
   return src
