@@ -105,7 +105,8 @@ test('customers see the description of goods with its formatting and picture', a
   await sees('保存成功')
   await page.waitForURL('**/vip/prod/main*')
 
-  const { obj } = await samples.ask('/vip/prod/getList', { teamId, keyword: '吐司' })
+  const { obj } = await samples.ask('/vip/prod/getList', { teamId, ifValue: 'Y', keyword: '吐司' })
+  expect(decodeURIComponent(obj.list[0].detail)).toContain('不加防腐剂')
   await lin.open(`/vip/prod/info?teamId=${teamId}&prodId=${obj.list[0].prodId}`)
   const text = top().locator('.rich-text')
   await text.locator('h2', { hasText: '现烤' }).waitFor()

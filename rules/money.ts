@@ -18,3 +18,6 @@ export function parseMoney(typed: string): Money | undefined {
 export const sumMoney = (amounts: readonly Money[]): Money => round(sum(amounts), 2)
 
 export const compareMoney = compare
+
+/** Returns "" for zero, which pages leave blank. */
+export const emptyIfZero = (amount: Money | '') => (Number(amount) ? amount : '')

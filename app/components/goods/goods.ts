@@ -22,7 +22,7 @@ export type GoodsLine = CartLine &
     /** Factor for the list price, such as 0.85 for a discount of 15%. Only sales have it. */
     disRate?: string
     /** Quantity that has been shipped. */
-    sdQty?: string
+    sdQty?: string | 0
     /** Stock according to the app when the goods were counted. Only lines that come from a stock count have it. */
     bookQty?: string
   }

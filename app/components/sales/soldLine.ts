@@ -1,5 +1,4 @@
 import type { RecordLine } from '@/app/components/records/RecordLines.vue'
-import { compare } from '@/rules/decimals'
 import { formatMoney, formatQuantity } from '@/rules/numbers'
 
 interface Line {
@@ -10,8 +9,8 @@ interface Line {
   qty: string
   price: string
   amt: string
-  /** Quantity that has been shipped. */
-  sdQty: string
+  /** Quantity that has been shipped: all or nothing. */
+  sdQty: string | 0
 }
 
 /** Returns a line of a sale for `RecordLines`. */
@@ -28,6 +27,6 @@ export const soldToRecordLine = ({
   name: prodName,
   picture: imgFileUrl,
   text: `数量:${formatQuantity(qty)}${unit} 单价:${formatMoney(price)}`,
-  note: [prodSpec, compare(qty, sdQty) === 0 && '已发货'].filter(Boolean).join(' · '),
+  note: [prodSpec, sdQty && '已发货'].filter(Boolean).join(' · '),
   end: `¥${formatMoney(amt)}`,
 })

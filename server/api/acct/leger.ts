@@ -1,6 +1,6 @@
 import { and, asc, eq, gte, lte } from 'drizzle-orm'
 import { compare, negate, round } from '../../../rules/decimals'
-import type { Money } from '../../../rules/money'
+import { emptyIfZero, type Money } from '../../../rules/money'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
@@ -74,8 +74,8 @@ export const getAcMoveList = query(
           ifCanVoucher,
           openDebit: before.debit,
           openCredit: before.credit,
-          debit,
-          credit,
+          debit: emptyIfZero(debit),
+          credit: emptyIfZero(credit),
           balDebit: after.debit,
           balCredit: after.credit,
         }

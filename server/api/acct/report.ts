@@ -1,6 +1,6 @@
 import { and, asc, eq, sql } from 'drizzle-orm'
 import * as v from 'valibot'
-import type { Money } from '../../../rules/money'
+import { emptyIfZero, type Money } from '../../../rules/money'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
@@ -19,12 +19,20 @@ export const getBalancesheet = query(anyMember, { period }, async ({ db, team },
   return left.map(({ name, amount }, index) => {
     // The last row has the totals of both sides.
     const beside = index === left.length - 1 ? total : right[index]
-    return { name1: name, amt1_2: amount, name2: beside?.name ?? '', amt2_2: beside?.amount ?? '' }
+    return {
+      name1: name,
+      amt1_2: emptyIfZero(amount),
+      name2: beside?.name ?? '',
+      amt2_2: emptyIfZero(beside?.amount ?? ''),
+    }
   })
 })
 
 export const getProfitloss = query(anyMember, { period }, async ({ db, team }, { period }) =>
-  profitStatement(await accountBalances(db, team.teamId, period, period, firstLevel)),
+  profitStatement(await accountBalances(db, team.teamId, period, period, firstLevel)).map((line) => ({
+    ...line,
+    amt2: emptyIfZero(line.amt2),
+  })),
 )
 
 export const dupont = query(anyMember, { period }, async ({ db, team }, { period }) =>

@@ -50,11 +50,11 @@ async function sheet(period: string) {
     [row.name1, row.amt1_2],
     [row.name2, row.amt2_2],
   ])
-  return Object.fromEntries(lines.filter(([, amount]) => Number(amount)))
+  return Object.fromEntries(lines.filter(([, amount]) => amount))
 }
 async function profits(period: string) {
   const rows: { name: string; amt2: string }[] = await ask('report/getProfitloss', { period })
-  return Object.fromEntries(rows.filter(({ amt2 }) => Number(amt2)).map(({ name, amt2 }) => [name, amt2]))
+  return Object.fromEntries(rows.filter(({ amt2 }) => amt2).map(({ name, amt2 }) => [name, amt2]))
 }
 
 const firstProfits = {
@@ -188,6 +188,7 @@ test('ledgers, expense reports and the tree of ratios agree with the vouchers', 
   expect(nextPage.list).toEqual(bank.list.slice(4))
   const { list: moves } = await ask('leger/getAcMoveList', { ...range, pId: '2221' })
   expect(moves[0]).toMatchObject({ acId: '222101', openCredit: '2600.00', debit: '2600.00', balCredit: '2600.00' })
+  expect(moves).toContainEqual(expect.objectContaining({ acId: '222103', debit: '198.73', credit: '' }))
 
   const vouchersFrom = async (startPeriod: string) => {
     const { list } = await ask('voucher/getList', { startPeriod, rows: 1000 })

@@ -133,8 +133,8 @@ test('a month’s reports of inspections agree with a count by hand', async () =
   const { columnList, list: points } = await report('getPointList')
   expect([columnList.slice(0, 3), columnList.at(-1)]).toEqual([['巡检点', '合计', '1'], '29'])
   expect(points.slice(0, 2)).toMatchObject([
-    { 巡检点: '水泵', 合计: '3', 1: '1', 2: '0', 29: '2' },
-    { 巡检点: '闸门', 合计: '1', 1: '1', 29: '0' },
+    { 巡检点: '水泵', 合计: '3', 1: '1', 2: '', 29: '2' },
+    { 巡检点: '闸门', 合计: '1', 1: '1', 29: '' },
   ])
   expect(points.map((row: Record<string, string>) => row.巡检点)).not.toContain('没去过')
   expect((await report('getUserList')).list.slice(0, 3)).toMatchObject([

@@ -45,6 +45,7 @@ test('goods leave the stock when they are handed out, and what comes back is cou
   expect(await stockOf(drill)).toEqual(['5', '0'])
   await step(zhao, 'take', lendId)
   expect(await stockOf(drill)).toEqual(['2', '3'])
+  expect((await read(lendId)).itemList).toMatchObject([{ lendQty: '3', stockQty: '2' }])
   expect((await step(zhao, 'update', lendId, { lendQty: 1 })).msg).toContain('现在是“待归还”')
 
   expect((await step(zhao, 'still', lendId, { returnQty: 4 })).msg).toBe('“电钻”只借出了3件')

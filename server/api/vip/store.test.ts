@@ -146,7 +146,7 @@ test('a sale is paid by card, by cash and later; deleting it restores the card a
   const { saleId } = await obj('/vip/sale/create', sell({ disAmt: '6.60', lessChargeAmt: '80', recAmt: '50' }))
   expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
     ...{ totalAmt: '156.60', saleAmt: '150.00', arAmt: '20.00', ifRec: 'N', ifSd: 'Y', cusName: '张伟' },
-    itemList: [{ price: '52.20', amt: '156.60', sdQty: '0' }],
+    itemList: [{ price: '52.20', amt: '156.60', sdQty: 0 }],
   })
   expect([(await card(cusId)).balAmt, await stockOf('tea')]).toEqual(['20.00', '2'])
 
@@ -169,6 +169,7 @@ test('a sale is paid by card, by cash and later; deleting it restores the card a
   expect(owed).toMatchObject({ saleAmt: '150.00', list: [{ saleId, arAmt: '20.00' }] })
   await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20.00' })
   expect((await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })).list).toEqual([])
+  expect((await obj('/vip/sale/getListWithItem', { cusId })).list).toMatchObject([{ saleId, arAmt: '' }])
   const begunBefore = { saleId, asOf, ...sell({}) }
   expect(await msg('/vip/sale/update', begunBefore)).toContain('刚刚被修改过')
 

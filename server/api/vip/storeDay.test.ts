@@ -301,7 +301,7 @@ test('goods leave the stock when their order is shipped, each line only once', a
   expect(await available()).toEqual({ stockQty: '3', unshippedQty: '0', availableQty: '3' })
   expect(await obj('/vip/sale/getInfo', { saleId })).toMatchObject({
     ifSd: 'N',
-    itemList: [{ sdQty: '2' }, { sdQty: '0' }, { sdQty: '1' }],
+    itemList: [{ sdQty: '2' }, { sdQty: 0 }, { sdQty: '1' }],
   })
   const moves = (await obj('/vip/stock/getStockRecList', { prodId: tea })).list
   expect(moves).toMatchObject([{ recType: 'out', refName: '王芳', qty: '2' }, { recType: 'in' }])

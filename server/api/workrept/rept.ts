@@ -105,6 +105,7 @@ export const getInfoByGuid = query(
     const isMember = mayReach && member?.ifValue === 'Y'
     return {
       ...(await wholeReport(db, record!, userId)),
+      guid,
       ...(beforeReplyId && { replyList: await commentsOn(db, [record!.recId], beforeReplyId) }),
       ifMember: isMember ? ('Y' as const) : ('N' as const),
       /** Whether the caller may like and comment. */
@@ -126,7 +127,7 @@ export const getLastInfo = query(anyMember, { reptType }, async ({ db, team, mem
   const { toUser, copyToUserList, copyToUserIds, push } = await wholeReport(db, last, member.userId)
   const stayed = copyToUserList.filter(({ ifValue }) => ifValue === 'Y')
   return {
-    toUser: toUser?.ifValue === 'Y' ? toUser : undefined,
+    toUser: toUser.ifValue === 'Y' ? toUser : undefined,
     copyToUserList: stayed,
     copyToUserIds: copyToUserIds === 'all' ? 'all' : stayed.map(({ userId }) => userId).join(),
     push,

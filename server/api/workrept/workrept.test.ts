@@ -20,17 +20,19 @@ test('a report is read by its author, its recipients and supervisors alone', asy
   const seenBy = async (caller: Caller) => {
     const asked = { teamId, userId: wu.userId, reptType: '日报', reptDate: listedOf(60) }
     const { recs } = (await caller('/workrept/rept/getListByUserId', asked)).obj
+    const listed = recs.find(({ reptDate }: { reptDate: string }) => reptDate === dayOf(60))
     const found = (await caller('/workrept/rept/getList', { teamId, keyword: '芒种的账目' })).obj.list
     return [
       (await caller('/workrept/rept/getInfo', { recId })).state,
-      recs.find(({ reptDate }: { reptDate: string }) => reptDate === dayOf(60)).detail,
+      listed.recId,
+      listed.detail,
       found.length,
       (await caller('/workrept/reply/create', { recId, detail: '收到' })).state,
     ]
   }
   for (const reader of [wu, sun, zhao, lin])
-    expect(await seenBy(reader)).toEqual(['success', '只给芒种的账目', 1, 'success'])
-  expect(await seenBy(zhou)).toEqual(['noPermit', '无权查看', 0, 'noPermit'])
+    expect(await seenBy(reader)).toEqual(['success', recId, '只给芒种的账目', 1, 'success'])
+  expect(await seenBy(zhou)).toEqual(['noPermit', 0, '无权查看', 0, 'noPermit'])
 
   const mine = { teamId, page: 1, userId: '', reptType: '', keyword: '芒种的账目' }
   expect((await wu('/workrept/rept/getMyListByKeyword', mine)).obj.list).toMatchObject([{ recId }])
@@ -40,7 +42,7 @@ test('a report is read by its author, its recipients and supervisors alone', asy
   const { guid } = (await wu('/workrept/rept/getInfo', { recId })).obj
   expect((await sun('/workrept/rept/getInfo', { recId })).obj.guid).toBe('')
   const forwarded = (await outsider('/workrept/rept/getInfoByGuid', { guid })).obj
-  expect(forwarded).toMatchObject({ detail: '只给芒种的账目', ifMember: 'N', ifReader: 'N', guid: '' })
+  expect(forwarded).toMatchObject({ detail: '只给芒种的账目', ifMember: 'N', ifReader: 'N', guid })
   expect((await zhou('/workrept/rept/getInfoByGuid', { guid })).obj).toMatchObject({ ifMember: 'Y', ifReader: 'N' })
 })
 
@@ -121,7 +123,9 @@ test('data items are added up by person, from reports that the caller may read',
   ]
   // No other test writes reports in this month: they would change the totals below.
   const { obj } = await write(wu, 200, { dataList: entered })
-  expect((await wu('/workrept/rept/getInfo', { recId: obj.recId })).obj.dataList).toEqual([
+  const whole = (await wu('/workrept/rept/getInfo', { recId: obj.recId })).obj
+  expect(whole.toUser).toEqual({})
+  expect(whole.dataList).toEqual([
     { fieldId: items[0].fieldId, fieldName: '电话', value: '1000.5' },
     { ...before[1], value: '7' },
     { ...before[0], value: '' },
@@ -136,7 +140,7 @@ test('data items are added up by person, from reports that the caller may read',
   expect(await rowsFor(zhao)).toMatchObject([{ 合计: '1000.5' }])
   expect(await rowsFor(zhou)).toEqual([])
   const { list } = (await zhou('/workrept/report/getList', asked)).obj
-  expect(list[0]).toMatchObject({ 姓名: '吴霜降', 合计: '1' })
+  expect(list[0]).toMatchObject({ 姓名: '吴霜降', 合计: 1 })
 })
 
 test('a data item that is removed and added again shows its past numbers again', async () => {

@@ -140,7 +140,7 @@ export async function inspectionsPerDay(db: Database, teamId: string, month: str
   const days = Array.from({ length: new Date(+month.slice(0, 4), +month.slice(5), 0).getDate() }, (_, index) =>
     String(index + 1),
   )
-  const noneOnAnyDay = Object.fromEntries(days.map((day) => [day, '0']))
+  const noneOnAnyDay = Object.fromEntries(days.map((day) => [day, '']))
   const list = subjects.flatMap(({ id, name, ifValue }) => {
     const own = countsOf(id)
     if (ifValue === 'N' && !own.length) return []

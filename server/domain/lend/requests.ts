@@ -5,8 +5,10 @@ import { orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
 import { teamMember } from '../../tables/teams'
+import { stockTotal } from '../../tables/totals'
 import { withPicture } from '../goods/goods'
 import { goodsColumns } from '../goods/documents'
+import { isStockOfGoods } from '../goods/stock'
 
 /** Condition for the requests that this member may see: supervisors see all, others their own. */
 export const requestsVisibleTo = (membership: Membership) =>
@@ -61,9 +63,10 @@ const lineFields = {
 /** The goods of a request, in the order in which they were added. */
 export async function linesOf(db: Database, lendId: string) {
   const lines = await db
-    .select(lineFields)
+    .select({ ...lineFields, stockQty: plainNumber(sql`coalesce(${stockTotal.qty}, 0)`) })
     .from(lendLine)
     .innerJoin(goods, eq(goods.prodId, lendLine.prodId))
+    .leftJoin(stockTotal, isStockOfGoods)
     .where(eq(lendLine.lendId, lendId))
     .orderBy(asc(lendLine.position))
   return lines.map(withPicture)

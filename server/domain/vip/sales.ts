@@ -254,8 +254,6 @@ export async function readSaleLines(db: Database, matches: SQL) {
       saleId: saleLine.saleId,
       ...goodsColumns,
       qty: plainNumber(saleLine.qty),
-      /** Shipped quantity: a line is always shipped as a whole, or not at all. */
-      sdQty: plainNumber(sql`case when ${saleLine.sdId} is null then 0 else ${saleLine.qty} end`),
       sdId: saleLine.sdId,
       leftOn: saleLine.leftOn,
       stdPrice: plainNumber(saleLine.stdPrice),
@@ -268,7 +266,8 @@ export async function readSaleLines(db: Database, matches: SQL) {
     .innerJoin(goods, eq(goods.prodId, saleLine.prodId))
     .where(matches)
     .orderBy(asc(saleLine.saleId), asc(saleLine.position))
-  return lines.map(withPicture)
+  // Shipped quantity: a line is always shipped as a whole, or not at all.
+  return lines.map((line) => ({ ...withPicture(line), sdQty: line.sdId ? line.qty : (0 as const) }))
 }
 
 /**

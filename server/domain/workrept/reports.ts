@@ -112,7 +112,7 @@ export async function reportOfEachPeriod(
   const written = await db.select({ reptDate: workReport.reptDate }).from(workReport).where(ofPeriods)
   const readable = await selectReports(db).where(and(ofPeriods, reportsReadableBy(membership)))
   const reports = await withFilesAndReactions(db, readable, membership.member.userId)
-  const blank = { recId: '0', createDate: '', tempFiles: [], replyList: [], zanList: [], ifZan: 'N' as const }
+  const blank = { recId: 0 as const, createDate: '', tempFiles: [], replyList: [], zanList: [], ifZan: 'N' as const }
   return periods.map(({ reptDate, endDate }) => {
     const isWritten = written.some((report) => report.reptDate === reptDate)
     const unread = { ...blank, reptType, reptDate, endDate, detail: isWritten ? '无权查看' : '' }
@@ -137,7 +137,7 @@ export async function wholeReport(db: Database, { recId, teamId, ...report }: Wo
     teamId,
     push,
     copyToUserIds,
-    toUser: recipients.find((member) => member.userId === toUserId),
+    toUser: recipients.find((member) => member.userId === toUserId) ?? ({} as Partial<(typeof recipients)[number]>),
     copyToUserList: recipients.filter((member) => copyToIds.includes(member.userId)),
     dataList: await withFieldNames(db, report.dataList),
     subject: `${whole!.userName}的${report.reptType} ${report.reptDate}`,

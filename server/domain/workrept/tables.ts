@@ -50,13 +50,13 @@ async function readReports(db: Database, membership: Membership, { reptType, rep
 }
 
 /** Shows for which periods each member has reported. Members with the most reports come first. */
-export async function tableOfReportedPeriods(db: Database, membership: Membership, asked: Asked): Promise<Table> {
+export async function tableOfReportedPeriods(db: Database, membership: Membership, asked: Asked) {
   const { members, columns } = await readReports(db, membership, asked)
   const list = members.map(({ userName, reports }) => {
     const cells = columns.map(({ reptDate, title }) => [title, reptDate in reports ? 'Y' : 'N'])
-    return { 姓名: userName, 合计: String(Object.keys(reports).length), ...Object.fromEntries(cells) }
+    return { 姓名: userName, 合计: Object.keys(reports).length, ...Object.fromEntries(cells) }
   })
-  list.sort((one, other) => Number(other.合计) - Number(one.合计))
+  list.sort((one, other) => other.合计 - one.合计)
   return { columnList: ['姓名', '合计', ...columns.map(({ title }) => title)], list }
 }
 
