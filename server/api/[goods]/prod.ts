@@ -21,7 +21,6 @@ import {
 } from '../../domain/goods/goods'
 import { saveLevelPrices, toLevelPriceFields, savedLevelPrices } from '../../domain/goods/levelPrices'
 import { nextCode } from '../../domain/numbering'
-import { truncatedForList } from '../../database/sqlText'
 import { changeStock } from '../../domain/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
 import { lendLine } from '../../tables/lend'
@@ -29,22 +28,8 @@ import { chargeLine, saleLine } from '../../tables/vip'
 
 export const getList = query(
   anyMember,
-  { ...goodsFilters, ifGoods: v.optional(goodsFilters.ifGoods.wrapped), ...goodsSortParams, ...fields.paging },
-  async ({ db, ...membership }, body) => {
-    const page = await pageOfGoods(db, membership, body)
-    // Pickers of single goods leave out `ifGoods`. They hand over the description, too, so that it can be copied.
-    if (body.ifValue === 'Y' && body.ifGoods === undefined) {
-      const detail = truncatedForList(goods.detail, body.rows).mapWith(encodeURIComponent)
-      const isListed = inArray(goods.prodId, idsOf(page.list))
-      const described = await db.select({ prodId: goods.prodId, detail }).from(goods).where(isListed)
-      for (const row of page.list)
-        Object.assign(
-          row,
-          described.find(({ prodId }) => prodId === row.prodId),
-        )
-    }
-    return page
-  },
+  { ...goodsFilters, ...goodsSortParams, ...fields.paging },
+  ({ db, ...membership }, body) => pageOfGoods(db, membership, body),
 )
 export { getList as getStockList }
 

@@ -6,7 +6,7 @@ import type { Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { fileAddress } from '../../external/storage'
-import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
+import { contains, moneyText, orEmpty, plainNumber, truncatedForList } from '../../database/sqlText'
 import { goods, goodsCategory } from '../../tables/goods'
 import { stockTotal } from '../../tables/totals'
 import { seesCost, costRemover } from './costs'
@@ -20,7 +20,8 @@ export const goodsFilters = {
   catId: fields.optionalId,
   ifValue: fields.yesNoOrBoth,
   ifSale: fields.yesNoOrBoth,
-  ifGoods: fields.yesNoOrBoth,
+  /** Undefined only for pickers of single goods; see `pageOfGoods`. */
+  ifGoods: v.optional(fields.yesNoOrBoth.wrapped),
   /** Only goods that people can request to borrow ("FORLEND"), or to keep ("FORDRAW"). */
   prodType: v.optional(v.picklist(['', 'FORLEND', 'FORDRAW'], '物品类型不正确'), ''),
 }
@@ -44,7 +45,7 @@ export function goodsMatching(
   )
 }
 
-export const selectGoods = (db: Database, matches: SQL | undefined) =>
+export const selectGoods = (db: Database, matches: SQL | undefined, detail = sql<string>`''`) =>
   db
     .select({
       prodId: goods.prodId,
@@ -67,6 +68,7 @@ export const selectGoods = (db: Database, matches: SQL | undefined) =>
       ifTop: goods.ifTop,
       ifValue: goods.ifValue,
       ifSale: goods.ifSale,
+      detail: detail.mapWith(encodeURIComponent),
     })
     .from(goods)
     .leftJoin(goodsCategory, eq(goodsCategory.catId, goods.catId))
@@ -120,7 +122,9 @@ export async function pageOfGoods(
   const { teamId } = membership.team
   const matches = goodsMatching(teamId, wanted)
   const quantities = quantitiesBy(db, teamId, sort)
-  const selected = selectGoods(db, matches)
+  // Pickers of single goods also hand over the description, so that it can be copied.
+  const isForOne = wanted.ifValue === 'Y' && wanted.ifGoods === undefined
+  const selected = selectGoods(db, matches, isForOne ? truncatedForList(goods.detail, rows) : undefined)
   const sorted = quantities ? sql`coalesce(${quantities.quantity}, 0)` : goods.prodName
   const first = sort ? (order === 'desc' ? desc : asc)(sorted) : desc(goods.ifTop)
   const found = await (
