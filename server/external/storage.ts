@@ -27,8 +27,8 @@ export const maxFileSize = 200_000_000
 export const usesDiskStorage = () => !settings.storage.host
 
 /**
- * Phones upload files directly to the storage, with a form that this server signs for one file. The
- * storage is an OSS host or, if none is set, this server's own disk, for which the same form works.
+ * Phones upload files directly to the storage, with a form that this server signs for one file. The storage is an OSS
+ * host or, if none is set, this server's own disk, for which the same form works.
  */
 const storageAddress = () => settings.storage.host || `${settings.publicUrl}/files`
 
@@ -122,8 +122,8 @@ const signatureOf = (policy: string) =>
     .digest('base64')
 
 /**
- * Path (`key`) and allowed sizes of the file whose upload was signed. Undefined if this server didn't sign it or the signature
- * has expired.
+ * Path (`key`) and allowed sizes of the file whose upload was signed. Undefined if this server didn't sign it or the
+ * signature has expired.
  */
 function readPolicy({ policy = '', signature = '', key }: Record<string, string | undefined>) {
   const expected = Buffer.from(signatureOf(policy))
