@@ -20,7 +20,7 @@ export const goodsFilters = {
   catId: fields.optionalId,
   ifValue: fields.yesNoOrBoth,
   ifSale: fields.yesNoOrBoth,
-  /** Undefined only for pickers of single goods; see `pageOfGoods`. */
+  /** Pickers of single goods leave this out; see `pageOfGoods`. */
   ifGoods: v.optional(fields.yesNoOrBoth.wrapped),
   /** Only goods that people can request to borrow ("FORLEND"), or to keep ("FORDRAW"). */
   prodType: v.optional(v.picklist(['', 'FORLEND', 'FORDRAW'], '物品类型不正确'), ''),
