@@ -209,6 +209,13 @@ test('a project made from a template of the system starts with its divisions and
   expect((await outsider('/proj/project/copy', { teamId, ...begin })).state).toBe('noMember')
 })
 
+test('a file that is sent again after a lost reply is attached to its task once', async () => {
+  const { taskId } = await start('拍照')
+  const { fileId, fileName } = (await sun('/ossUpload/getSignature', { teamId, fileName: 'a.jpg', fileSize: 3 })).obj
+  for (let times = 1; times <= 2; times++) await ask(sun, 'taskFile/create', { taskId, fileId, fileName })
+  expect((await ask(sun, 'task/getFullInfo', { taskId })).task.fileList).toHaveLength(1)
+})
+
 test('two people sort a checklist at once, and no item is lost', async () => {
   const { taskId } = await start('布置展台')
   for (const billName of ['甲', '乙', '丙']) await ask(sun, 'bill/create', { taskId, billName })
