@@ -15,11 +15,15 @@ const fileSize = v.pipe(
   v.maxValue(maxFileSize, refusedSizeMessage),
 )
 
-/** Registers a file of this size, and returns the signature with which the app can upload it to the storage. */
+/** Most bytes of a file whose size isn't sent: signature pads of other programs don't know it. */
+const mostUnmeasured = 2_000_000
+
+/** Registers a file, and returns the signature with which the app can upload it to the storage. */
 export const getSignature = command(
   signedIn,
-  { teamId: fields.id, fileName: fields.text('文件名'), fileSize },
-  async ({ db, userId, call }, { teamId, fileName, fileSize }) => {
+  { teamId: fields.id, fileName: fields.text('文件名'), fileSize: v.optional(fileSize) },
+  async ({ db, userId, call }, { teamId, fileName, fileSize: sentSize }) => {
+    const fileSize = sentSize ?? mostUnmeasured
     const found = await findTeamAndCaller(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
     // People outside the team may upload, too, if its product is "form": public forms can ask for pictures.
@@ -30,7 +34,7 @@ export const getSignature = command(
     const fileId = randomSecretId() + fileType
     await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })
     return {
-      ...signUpload(teamId, fileId, fileSize),
+      ...signUpload(teamId, fileId, fileSize, sentSize ?? 1),
       fileId,
       fileName,
       fileSize,

@@ -158,6 +158,17 @@ test('only the file that was signed for is stored, and it can’t be replaced af
   expect(await (await server.server.request(obj.fileUrl)).text()).toBe('right')
 })
 
+test('a file whose size wasn’t sent can have up to 2 MB, and records show its real size', async () => {
+  const { obj } = await lin('/ossUpload/getSignature', { teamId: cashTeam, fileName: '签名.png' })
+  expect(await Promise.all(['', 'x'.repeat(2_000_001)].map((content) => post(formOf(obj, content))))).toEqual([
+    400, 400,
+  ])
+  expect(await post(formOf(obj, 'drawn'))).toBe(200)
+  const record = { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31', fileList: [obj] }
+  const { recId } = (await lin('/cash/rec/create', record)).obj
+  expect((await lin('/cash/rec/getInfo', { recId })).obj.fileList).toMatchObject([{ fileSize: 5 }])
+})
+
 test('an upload is refused if its signature has expired', async () => {
   const { obj } = await sign('a.txt', 'late')
   const now = Date.now

@@ -22,7 +22,9 @@ test('if an application is approved and rejected at the same time, only one deci
   const waiting = (await lin('/crm/user/getApplyList', { teamId })).obj
   expect(waiting).toMatchObject([{ userName: '郑新来', mobile: '13900000001' }])
   const { applyId } = waiting[0]
-  const standing = async () => (await newcomer('/crm/team/getInfoForApply', { teamId })).obj.application
+  const invitation = async () => (await newcomer('/crm/team/getInfoForApply', { teamId })).obj
+  const standing = async () => (await invitation()).application
+  expect((await invitation()).teamUser).toEqual({ ifValue: 'N' })
   expect(await standing()).toEqual({ status: 'pending', userName: '郑新来', remark: '小店的' })
   const told = [lin, zhao].map(async (caller) => (await caller('/crm/team/getInfo', { teamId })).obj.applyQty)
   expect(await Promise.all(told)).toEqual([1, 0])
@@ -73,7 +75,9 @@ test('a member who left can rejoin a team that is open to all; a disabled one mu
   await zhao('/workrept/user/exit', { teamId })
   expect((await zhao('/workrept/my/getInfo', { teamId })).state).toBe('noMember')
   expect(await apply()).toMatchObject({ ifJoined: 'Y' })
-  expect((await zhao('/workrept/my/getInfo', { teamId })).obj.role).toBe('普通用户')
+  // Other programs show members' functions only if both flags are there.
+  const member = { role: '普通用户', ifMember: 'Y', ifValue: 'Y' }
+  expect((await zhao('/workrept/my/getInfo', { teamId })).obj).toMatchObject(member)
 
   await lin('/workrept/user/setUnValue', { teamId, userId: zhao.userId })
   expect(await apply()).toMatchObject({ ifJoined: 'N' })

@@ -155,12 +155,11 @@ describe('a phone number', () => {
   })
 })
 
-test('only people who have signed in can open a team’s QR code', async () => {
-  const teamId = await teamIdOfProduct(lin, 'cash')
-  const look = (session: string) =>
-    testServer.server.request(`/center/wxapp/getWxaCode?projectId=cash&teamId=${teamId}&type=.jpg`, {
-      headers: { cookie: `ASP.NET_SessionId=${session}` },
-    })
-  expect((await look(lin.session)).headers.get('content-type')).toBe('image/jpeg')
-  expect(await (await look('')).json()).toMatchObject({ state: 'sessionTimeout' })
+test('anybody can open an active team’s QR code, but not that of its shop', async () => {
+  const { teamId } = (await lin('/cash/team/create', { teamName: '新店' })).obj
+  const look = (type: string) => testServer.server.request(`/center/wxapp/getWxaCode?teamId=${teamId}&type=${type}`)
+  expect((await look('.jpg')).headers.get('content-type')).toBe('image/jpeg')
+  expect(await (await look('vipBuyer')).json()).toMatchObject({ state: 'sessionTimeout' })
+  await lin('/cash/team/setUnValue', { teamId })
+  expect(await (await look('.jpg')).json()).toMatchObject({ state: 'noTeam' })
 })

@@ -27,8 +27,8 @@ export const maxFileSize = 200_000_000
 export const usesDiskStorage = () => !settings.storage.host
 
 /**
- * Phones upload files directly to the storage, with a form that this server signs for one file of a given size. The
- * storage is an OSS host or, if none is set, this server's own disk, for which the same form works.
+ * Phones upload files directly to the storage, with a form that this server signs for one file. The storage is an OSS
+ * host or, if none is set, this server's own disk, for which the same form works.
  */
 const storageAddress = () => settings.storage.host || `${settings.publicUrl}/files`
 
@@ -36,14 +36,15 @@ const storageAddress = () => settings.storage.host || `${settings.publicUrl}/fil
 export const fileAddress = (teamId: string, fileId: string) => `${storageAddress()}/${teamId}/${fileId}`
 
 /**
- * Signs the upload of one file. `formFields` has all fields of the upload form except the file itself. `accessId`,
- * `policyBase64` and `signature` are only for older versions of the app, which build the form themselves.
+ * Signs the upload of one file of exactly `mostBytes`, or of any size from `leastBytes`. `formFields` has all fields of
+ * the upload form except the file itself. `accessId`, `policyBase64` and `signature` are only for older versions of the
+ * app, which build the form themselves.
  */
-export function signUpload(teamId: string, fileId: string, fileSize: number) {
+export function signUpload(teamId: string, fileId: string, mostBytes: number, leastBytes = mostBytes) {
   const key = `${teamId}/${fileId}`
   const conditions = [
     ['eq', '$key', key],
-    ['content-length-range', fileSize, fileSize],
+    ['content-length-range', leastBytes, mostBytes],
   ]
   const { host, region, accessId } = settings.storage
   const policyBase64 = encodePolicy(conditions)
@@ -121,8 +122,8 @@ const signatureOf = (policy: string) =>
     .digest('base64')
 
 /**
- * Path (`key`) and size of the file whose upload was signed. Undefined if this server didn't sign it or the signature
- * has expired.
+ * Path (`key`) and allowed sizes of the file whose upload was signed. Undefined if this server didn't sign it or the
+ * signature has expired.
  */
 function readPolicy({ policy = '', signature = '', key }: Record<string, string | undefined>) {
   const expected = Buffer.from(signatureOf(policy))
@@ -132,8 +133,8 @@ function readPolicy({ policy = '', signature = '', key }: Record<string, string 
     expiration: string
     conditions: [[string, string, string], [string, number, number]]
   }
-  const [[, , signedKey], [, size]] = conditions
-  return key === signedKey && Date.parse(expiration) > Date.now() ? { key: signedKey, size } : undefined
+  const [[, , signedKey], [, least, most]] = conditions
+  return key === signedKey && Date.parse(expiration) > Date.now() ? { key: signedKey, least, most } : undefined
 }
 
 const folder = () => join(settings.dataFolder, 'files')
@@ -330,13 +331,14 @@ async function store(inDatabase: InDatabase, form: Record<string, string>, conte
       content.resume()
     } else {
       for (const path of [target, arriving]) await mkdir(dirname(path), { recursive: true })
-      if ((await write(arriving, content, allowed.size)) !== allowed.size) return 400
+      if ((await write(arriving, content, allowed.most)) < allowed.least) return 400
       await rename(arriving, target)
     }
+    const { size: fileSize } = await stat(target)
     await inDatabase((db) =>
       db
         .update(storedFile)
-        .set({ storedAt: sql`localtimestamp` })
+        .set({ storedAt: sql`localtimestamp`, fileSize })
         .where(eq(storedFile.fileId, fileId)),
     )
     return 200
@@ -374,10 +376,10 @@ export async function removeIncompleteUploads() {
 }
 
 /**
- * Writes an upload to the disk and returns its size; throws if that exceeds `promised`. If the disk is full, reads on
+ * Writes an upload to the disk and returns its size; throws if that exceeds `most`. If the disk is full, reads on
  * to the end, because phones read the reply only then.
  */
-async function write(path: string, content: Readable, promised: number) {
+async function write(path: string, content: Readable, most: number) {
   const file = await open(path, 'wx')
   const watching = setInterval(() => access(path).catch((error) => content.destroy(error)), 500)
   try {
@@ -386,7 +388,7 @@ async function write(path: string, content: Readable, promised: number) {
     let failure: { error: unknown } | undefined
     for await (const chunk of content as AsyncIterable<Buffer>) {
       size += chunk.length
-      if (size > promised) content.destroy(new Error('more than was promised'))
+      if (size > most) content.destroy(new Error('more than was signed for'))
       else if (!failure) await file.appendFile(chunk).catch((error) => (failure = { error }))
     }
     if (failure) throw failure.error

@@ -12,6 +12,7 @@ export const storedFile = pgTable(
     userId: id().notNull(),
     /** The file extension with its dot, in lower case: ".jpg". */
     fileType: text().notNull(),
+    /** Size in bytes. If the phone didn't send it, the allowed maximum until the file has arrived on this server's disk. */
     fileSize: integer().notNull(),
     signedAt: insertTime(),
     /** When the whole file had arrived on this server's disk. */

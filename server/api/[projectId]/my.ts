@@ -13,10 +13,11 @@ export const getInfo = query(anyMember, {}, async ({ db, team, member }) => {
     .select({ avatarUrl: account.avatarUrl, smallAvatarUrl: account.smallAvatarUrl, mobile: account.mobile })
     .from(account)
     .where(eq(account.userId, member.userId))
-  const { userId, userName, role, groupName, ifSubscribeReport } = member
+  const { userId, userName, role, groupName, ifSubscribeReport, ifValue } = member
   const permitActIdListObj = asObject(permitsOf({ team, member }))
   const ifExam = exams[team.projectId] ? 'Y' : 'N'
-  return { ...person!, userId, userName, role, groupName, ifSubscribeReport, permitActIdListObj, ifExam }
+  const caller = { userId, userName, role, groupName, ifSubscribeReport, ifMember: 'Y', ifValue }
+  return { ...person!, ...caller, permitActIdListObj, ifExam }
 })
 
 export const getPermitAct = query(anyMember, {}, async (membership) => asObject(permitsOf(membership)))

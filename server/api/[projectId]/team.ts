@@ -115,7 +115,7 @@ export const getInfoForApply = query(anyoneWithTeamLink, {}, async ({ db, userId
       adminName: administrator!.member!.userName,
       ifEnableApply: settings.ifEnableApply ?? 'Y',
     },
-    teamUser: member && { ifValue: member.ifValue },
+    teamUser: { ifValue: member?.ifValue ?? 'N' },
     /** The caller's latest application, unless it was approved. */
     application: application?.status === 'approved' ? undefined : application,
   }

@@ -1,12 +1,15 @@
+import { and, eq } from 'drizzle-orm'
 import * as v from 'valibot'
 import { invitationRoute, deepLinkPath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyoneWithTeamLink, signedIn, type Team } from '../../calls/guards'
+import { anyone, anyoneWithTeamLink, signedIn, type Team } from '../../calls/guards'
+import { Refusal } from '../../calls/refusal'
 import { qrCodeResponse } from '../../pictures/codes'
 import { readMobile, shopCodePicture } from '../../external/wechat'
 import { settings } from '../../settings'
 import { recordProof } from '../../domain/mobileProof'
+import { team as teams } from '../../tables/teams'
 
 /**
  * The page that the QR code opens: `page` is its path, `url` its query string, which begins with "?". Without `page`,
@@ -25,16 +28,23 @@ function routeOf({ projectId, teamId }: Team, page: string, url: string) {
 
 /**
  * QR code to join the team, to open one of its pages (type "url"), or to enter its members' shop (type "vipBuyer").
- * People outside the team get it, too, to share a form.
+ * Other programs download it without a session. Only the shop's code needs one, because each request calls WeChat.
  */
 export const getWxaCode = view(
-  anyoneWithTeamLink,
-  { type: fields.text('类型'), ...opened },
-  async ({ team }, { type, page, url }) => {
+  anyone,
+  { teamId: fields.id, type: fields.text('类型'), ...opened },
+  async ({ db, call }, { teamId, type, page, url }) => {
     if (type === 'vipBuyer') {
-      const code = await shopCodePicture(team.teamId)
+      if (!call.userId) throw new Refusal('sessionTimeout')
+      await anyoneWithTeamLink.admit(db, call, { teamId })
+      const code = await shopCodePicture(teamId)
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
+    const [team] = await db
+      .select()
+      .from(teams)
+      .where(and(eq(teams.teamId, teamId), eq(teams.ifValue, 'Y')))
+    if (!team) throw new Refusal('noTeam')
     const route = (type === 'url' && routeOf(team, page, url)) || invitationRoute(team)
     return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + deepLinkPath(route))
   },

@@ -204,6 +204,10 @@ test('saving an older list of fields keeps those that colleagues have added, and
   await save([...stale, added])
   expect(idsOf((await fieldsNow()).cusFieldList)).toEqual([...idsOf(stale), fieldId])
   expect((await lin('/crm/cusField/save', { teamId })).state).toBe('error')
+  // Other programs don't say which fields they had loaded: all that they leave out are removed.
+  const cusFieldList = stale
+  await lin('/crm/cusField/save', { teamId, showCusSysField: shown, requireCusSysField: '', cusFieldList })
+  expect(idsOf((await fieldsNow()).cusFieldList)).toEqual(idsOf(stale))
 })
 
 test('records follow a replaced option of a team’s own field only if the person says that it was renamed', async () => {

@@ -80,7 +80,7 @@ export const fieldSettingSchemas = {
     v.maxLength(200, '最多200个自定义字段'),
     v.transform((sent) => sent.filter((definition) => definition !== null)),
   ),
-  /** Fields that the page had loaded: only these are removed if they are missing in `definitions`. */
+  /** Fields that the page had loaded, by default all: only these are removed if they are missing in `definitions`. */
   loaded: v.optional(fields.ids),
   nameAnswers,
 }
@@ -144,7 +144,7 @@ export async function saveFields(
 
   const ofTeam = and(eq(crmField.teamId, teamId), eq(crmField.ifValue, 'Y'))
   const kept = new Set(definitions.map(({ fieldId }) => fieldId))
-  const removed = (loaded ?? []).filter((fieldId) => !kept.has(fieldId))
+  const removed = (loaded ?? [...thereIds]).filter((fieldId) => !kept.has(fieldId))
   if (removed.length) {
     await db
       .update(crmField)
