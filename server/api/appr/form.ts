@@ -208,7 +208,6 @@ const design = {
     ),
     [],
   ),
-  wxFormId: fields.text('表单编号'),
 }
 type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
 

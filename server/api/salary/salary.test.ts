@@ -89,10 +89,10 @@ test('if payslips are destroyed after reading, only a repeated call gets one aga
   await lin('/salary/teamSalary/sendAll', obj)
   await lin('/salary/team/updateIfEnableDestroyAfterRead', { teamId, ifEnableDestroyAfterRead: 'Y' })
   const [{ itemId }] = await own(sun, obj.payId)
-  const first = await read(sun, itemId, { formId: '1-2-3-4' })
+  const first = await read(sun, itemId, { formId: '5-6-7-8' })
   expect(first.obj.payAmt).toBe('5000.00')
-  expect(await read(sun, itemId, { formId: '1-2-3-4' })).toEqual(first)
-  expect((await read(sun, itemId, { formId: '5-6-7-8' })).state).toBe('error')
+  expect(await read(sun, itemId, { formId: '5-6-7-8' })).toEqual(first)
+  expect((await read(sun, itemId, { formId: '9-9-9-9' })).state).toBe('error')
   expect(await own(sun, obj.payId)).toEqual([])
 })
 
