@@ -88,7 +88,7 @@ describe.skipIf(!findPostgres())('two processes on one PostgreSQL, with requests
 
   test('a form that is sent several times, even at the same moment, is saved once', async () => {
     const [teamId] = await teamsOf('cash')
-    const form = { teamId, inOut: 'in', amount: '12.5', recDate: '2020-01-31', formId: 'sent often' }
+    const form = { teamId, inOut: 'in', amount: '12.5', recDate: '2020-01-31', formId: '1-2-3-4/0' }
     const replies = await Promise.all(Array.from({ length: 6 }, () => post('/cash/rec/create', form)))
     expect(new Set(replies.map(({ obj }) => obj.recId)).size).toBe(1)
     const january = { startDate: '2020-01-01', endDate: '2020-01-31' }

@@ -45,7 +45,9 @@ type EndpointAt<Path extends string> = Path extends `/${infer Product}/${infer S
     : never
 
 export type BodyOf<Path extends string> =
-  EndpointAt<Path> extends Endpoint<infer Body, any> ? Body & { formId?: string; asOf?: string } : never
+  EndpointAt<Path> extends Endpoint<infer Body, any>
+    ? Body & { formId?: string; wxFormId?: string; asOf?: string }
+    : never
 export type ReplyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<any, infer Result> ? Envelope<Result> : never
 /** Type of the data in an endpoint's reply: that of its field `obj`. */

@@ -10,8 +10,7 @@ import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage, withoutE
 import { storedFile } from '../tables/files'
 
 const fileSize = v.pipe(
-  v.number('文件大小不正确'),
-  v.integer('文件大小不正确'),
+  fields.wholeNumber('文件大小', 0, Infinity),
   v.minValue(1, '文件是空的，无法上传'),
   v.maxValue(maxFileSize, refusedSizeMessage),
 )

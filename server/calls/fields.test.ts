@@ -24,6 +24,15 @@ test.each([
 })
 
 test.each([
+  [fields.phone('电话'), 13911112222, '13911112222'],
+  [fields.requiredText('编码'), 100007, '100007'],
+  [fields.ids, 100001, ['100001']],
+])('digits may be sent as a number', (field, sent, read) => {
+  expect(v.parse(field, sent)).toEqual(read)
+  expect(v.is(field, null)).toBe(false)
+})
+
+test.each([
   ['3.33333333', '3.3333'],
   [10 / 3, '3.3333'],
   ['1,234.50', '1234.5'],

@@ -10,12 +10,14 @@ import { cleanHtml } from './richText'
 
 const digits = /^\d{1,18}$/
 
-/** An id, sent as text or number, and always read as text. */
-export const id = v.pipe(
-  v.union([v.string(), v.number()], '记录编号不正确'),
-  v.transform(String),
-  v.regex(digits, '记录编号不正确'),
-)
+/**
+ * Text. Other programs may send digits, such as a phone number, as a JSON number. The type only allows text, because our
+ * own app always sends that.
+ */
+export const textOrNumber = (message: string) =>
+  v.pipe(v.union([v.string(), v.number()], message) as v.GenericSchema<string>, v.transform(String))
+
+export const id = v.pipe(textOrNumber('记录编号不正确'), v.regex(digits, '记录编号不正确'))
 
 /** Id of something that people must choose. The message asks for it if it is missing: "请选择业务员". */
 export const chosenId = (message: string) =>
@@ -35,8 +37,8 @@ export const optionalId = v.optional(
 
 /** Several ids, as a list or joined by commas, in the order sent and with duplicates. */
 export const idsAsSent = v.pipe(
-  v.union([v.string(), v.array(v.union([v.string(), v.number()]))], '记录编号不正确'),
-  v.transform((sent) => (typeof sent === 'string' ? sent.split(',', 1001).filter(Boolean) : sent.map(String))),
+  v.union([textOrNumber('记录编号不正确'), v.array(textOrNumber('记录编号不正确'))], '记录编号不正确'),
+  v.transform((sent) => (typeof sent === 'string' ? sent.split(',', 1001).filter(Boolean) : sent)),
   v.maxLength(1000, '一次最多选择1000条记录'),
   v.array(v.pipe(v.string(), v.regex(digits, '记录编号不正确'))),
 )
@@ -49,11 +51,11 @@ export const ids = v.pipe(
 
 /** Text of at most `most` characters (by default 200), without blanks around it; "" if it is missing. */
 export const text = (label: string, most = 200) =>
-  v.optional(v.pipe(v.string(`${label}不正确`), v.trim(), v.maxLength(most, `${label}不能超过${most}个字`)), '')
+  v.optional(v.pipe(textOrNumber(`${label}不正确`), v.trim(), v.maxLength(most, `${label}不能超过${most}个字`)), '')
 
 export const requiredText = (label: string, most = 200) =>
   v.pipe(
-    v.string(`请输入${label}`),
+    textOrNumber(`请输入${label}`),
     v.trim(),
     v.nonEmpty(`请输入${label}`),
     v.maxLength(most, `${label}不能超过${most}个字`),
@@ -62,14 +64,14 @@ export const requiredText = (label: string, most = 200) =>
 /** A phone number of any kind, without the invisible characters that copying adds; "" if it is missing. */
 export const phone = (label: string, most = 50) =>
   v.optional(
-    v.pipe(v.string(`${label}不正确`), v.transform(parsePhone), v.maxLength(most, `${label}不能超过${most}个字`)),
+    v.pipe(textOrNumber(`${label}不正确`), v.transform(parsePhone), v.maxLength(most, `${label}不能超过${most}个字`)),
     '',
   )
 
 /** A Chinese mobile number, to which text messages can be sent. */
 export const mobile = v.pipe(
-  v.union([v.string(), v.number()], '请输入手机号'),
-  v.transform((typed) => parsePhone(String(typed))),
+  textOrNumber('请输入手机号'),
+  v.transform(parsePhone),
   v.regex(/^1\d{10}$/, '请输入正确的手机号'),
 )
 
@@ -127,8 +129,7 @@ const readNumber = <Typed extends string | number>(
 /** An amount as people type it, positive or negative, kept as exact decimal text. */
 export const amount = (label: string) =>
   v.pipe(
-    v.union([v.string(), v.number()], `请输入${label}`),
-    v.transform(String),
+    textOrNumber(`请输入${label}`),
     v.regex(/\S/, `请输入${label}`),
     v.maxLength(100, `${label}不正确`),
     readNumber(label, parseMoney, '1234.50', [maxMoneyWholeDigits, 2]),
@@ -138,8 +139,8 @@ export const amount = (label: string) =>
 export const amountOrZero = (label: string) =>
   v.optional(
     v.pipe(
-      v.union([v.string(), v.number()], `请输入${label}`),
-      v.transform((typed) => (/\S/.test(String(typed)) ? typed : '0')),
+      textOrNumber(`请输入${label}`),
+      v.transform((typed) => (/\S/.test(typed) ? typed : '0')),
       amount(label),
       v.check((value) => !value.startsWith('-'), `${label}不能小于0`),
     ),

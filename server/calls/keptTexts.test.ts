@@ -59,6 +59,7 @@ const exceptions = [
   '/[projectId]/user/approve userName',
   '/[projectId]/user/importFromOtherTeam userName',
   '/appr/applyApprove/update stepNames',
+  '/proj/taskFile/create fileName',
   '/vip/charge/create remark',
   // Only the password's hash is stored.
   '/filing/sharelink/create password',

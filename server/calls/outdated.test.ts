@@ -51,13 +51,13 @@ test.skipIf(!inject('samples').postgres)('a transaction that began first but wri
 })
 
 test('a form that is sent again gets its first reply, though it has changed the record', async () => {
-  const form = { formId: 'lost', asOf: await look() }
+  const form = { formId: '1-2-3-4/0', asOf: await look() }
   const first = await save('6', form)
   expect(await save('6', form)).toEqual(first)
 })
 
 test('a form that was changed after a lost reply can be saved over its first try', async () => {
-  const form = { formId: 'lost and changed', asOf: await look() }
+  const form = { formId: '5-6-7-8/0', asOf: await look() }
   await save('6', form)
   const { earlier, wrote } = await save('7', form)
   expect(earlier.meaning).toBe('change')
@@ -78,7 +78,7 @@ test('a refusal that others’ changes have caused makes the page reload the rec
 })
 
 test('the same form id sent to two paths does the work of both', async () => {
-  const form = { formId: 'both', teamId }
+  const form = { formId: '1-2-3-4/0', teamId }
   const create = (path: string, more: object) => lin(path, { ...form, ...more })
   const [record, account] = [
     await create('/cash/rec/create', content),

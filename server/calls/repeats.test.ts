@@ -15,10 +15,19 @@ const makeForm = (more: object) =>
   lin('/form/form/create', { teamId: teams.form, ...design, ownerUserId: lin.userId, ...more })
 
 test('a newly designed form is created once, however often it is sent', async () => {
-  const sent = { wxFormId: 'designed' }
+  const sent = { wxFormId: '1-2-3-4' }
   const first = await makeForm(sent)
   expect(first.state).toBe('success')
   expect(await makeForm(sent)).toEqual(first)
+})
+
+test('each form of a mini program is saved, though all have the same `formId`', async () => {
+  const names = ['早餐券', '午餐券', '晚餐券', '晚餐券']
+  for (const prodName of names) {
+    await lin('/vip/prod/create', { teamId: teams.vip, prodName, formId: 'requestFormId:fail deprecated' })
+  }
+  const { list } = (await lin('/vip/prod/getList', { teamId: teams.vip, keyword: '餐券' })).obj
+  expect(list.map(({ prodName }: { prodName: string }) => prodName).sort()).toEqual(names.sort())
 })
 
 test('a record’s status can change several times, though each call has the same formId', async () => {
@@ -35,16 +44,16 @@ test('a payment sent from a reopened dialog isn’t made twice without a questio
   const itemList = [{ prodId, qty: 1, stdPrice: 300 }]
   const { saleId } = (await lin('/vip/sale/create', { teamId: teams.vip, bizType: 'amt', itemList })).obj
   const repay = (formId: string) => lin('/vip/sale/addRecAmt', { saleId, recAmt: '100', formId })
-  const first = await repay('a/1')
-  expect(await repay('a/1')).toEqual(first)
-  expect(await repay('a/2')).toMatchObject({ earlier: { meaning: 'creation', reply: { msg: first.msg } } })
-  expect((await repay('b/2')).state).toBe('success')
+  const first = await repay('1-2-3-4/1')
+  expect(await repay('1-2-3-4/1')).toEqual(first)
+  expect(await repay('1-2-3-4/2')).toMatchObject({ earlier: { meaning: 'creation', reply: { msg: first.msg } } })
+  expect((await repay('5-6-7-8/2')).state).toBe('success')
   expect((await lin('/vip/sale/getInfo', { saleId })).obj.recAmt).toBe('200.00')
 })
 
 test('a template that is sent again with changes is recognized as a correction', async () => {
   const save = (fieldName: string) =>
-    lin('/workrept/dataTemplate/save', { teamId: teams.workrept, formId: 'items', fieldList: [{ fieldName }] })
+    lin('/workrept/dataTemplate/save', { teamId: teams.workrept, formId: '1-2-3-4', fieldList: [{ fieldName }] })
   await save('营业额')
   expect(await save('收入')).toMatchObject({ earlier: { meaning: 'change' } })
 })
@@ -52,7 +61,7 @@ test('a template that is sent again with changes is recognized as a correction',
 test('a repeated call gets its first reply even if it has ended the caller’s right, and nobody else gets it', async () => {
   const customer = { teamId: teams.crm, cusName: '送回的', cusNo: 'T1' }
   const { cusId } = (await sun('/crm/cus/create', customer)).obj
-  const given = { cusIds: cusId, finishReason: '没有回音', formId: 'given/0' }
+  const given = { cusIds: cusId, finishReason: '没有回音', formId: '1-2-3-4/0' }
   const first = await sun('/crm/cus/sendBack', given)
   expect(first.msg).toBe('已丢入公海')
   expect(await sun('/crm/cus/sendBack', given)).toEqual(first)

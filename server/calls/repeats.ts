@@ -17,12 +17,15 @@ interface SentForm {
   onlySetsValues: boolean
 }
 
+/** An id from app/utils/formIds.ts. Mini programs send one constant text with all forms, which identifies none. */
+const ownFormId = /^\d{1,10}(-\d{1,10}){3}(\/\d+)?$/
+
 /**
- * The form's values for the table `answered_form`, and the condition for its row there. Undefined without a form id: a
- * repeated call then can't be recognized.
+ * The form's values for the table `answered_form`, and the condition for its row there. Undefined without an id of our
+ * own app: a repeated call then can't be recognized.
  */
 function rowOf({ userId, path }: Call, { id, sent }: SentForm) {
-  if (!userId || typeof id !== 'string' || !id || id.length > 64) return undefined
+  if (!userId || typeof id !== 'string' || !ownFormId.test(id)) return undefined
   const formId = `${path} ${id.split('/', 1)[0]}`
   const contentHash = createHash('sha256').update(JSON.stringify(sent)).digest('base64')
   return {

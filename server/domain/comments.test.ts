@@ -32,8 +32,11 @@ const write = (caller: Caller, detail: string, more = {}) =>
 const read = async (caller: Caller) => (await caller('/notice/notice/getInfo', { noticeId: notice.docId })).obj
 
 test('a comment with a mention reaches the colleague, who reads it under the notice', async () => {
-  expect(await write(lin, ' @孙芒种 你来吗？', { formId: 'once' })).toMatchObject({ state: 'success', msg: '评论成功' })
-  await write(lin, ' @孙芒种 你来吗？', { formId: 'once' })
+  expect(await write(lin, ' @孙芒种 你来吗？', { formId: '1-2-3-4/0' })).toMatchObject({
+    state: 'success',
+    msg: '评论成功',
+  })
+  await write(lin, ' @孙芒种 你来吗？', { formId: '1-2-3-4/0' })
   expect(sentMessages).toMatchObject([{ kind: '通知', to: '孙芒种', text: expect.stringContaining('你来吗？') }])
   const { replyList, detail } = await read(sun)
   expect(detail).toBe('<p>周五</p>')

@@ -38,16 +38,7 @@ export function withId<Field extends DefinedField>(field: Field): Field {
 
 export const fieldValueEntries = {
   fieldId: v.pipe(v.string(), v.maxLength(64)),
-  value: v.optional(
-    v.pipe(
-      // Results of formulas come as numbers.
-      v.union([v.string(), v.number()], '填写的内容不正确'),
-      v.transform(String),
-      v.trim(),
-      v.maxLength(20_000, '填写的内容不能超过20000个字'),
-    ),
-    '',
-  ),
+  value: fields.text('填写的内容', 20_000),
 }
 
 /** The values that a person has filled in, one per field. */

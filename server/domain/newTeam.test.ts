@@ -22,7 +22,7 @@ test.each(offeredProducts)('a team of $title is created, set up and dissolved', 
   expect(offered).toContainEqual(expect.objectContaining({ projectId, projectName: title, ifValue: 'Y' }))
 
   const { obj: companies } = await lin('/center/co/getList')
-  const form = { teamName: ' 新团队 ', coId: companies[0].coId, formId: projectId }
+  const form = { teamName: ' 新团队 ', coId: companies[0].coId, formId: '1-2-3-4/0' }
   const created = await lin(at('create'), form)
   expect(await lin(at('create'), form)).toEqual(created)
   const { teamId } = created.obj

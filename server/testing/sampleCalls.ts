@@ -151,7 +151,7 @@ const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
 const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
 
 /** True for text fields that hold a record's id. `fieldId` and the like aren't ids of records. */
-const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wxFormId|wifi.*)$/i.test(name)
+const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wifi.*)$/i.test(name)
 
 /** True for text fields that must contain an entry of one of the team's lists, such as a role or a tag. */
 const namesEntry = (name: string) => /^(coName|cusStatus|groupName|level|recStatus|role|tag)$/.test(name)

@@ -59,7 +59,7 @@ export const create = command(
   anyMember,
   {
     pId: accountNumber,
-    selfId: v.pipe(v.string('请输入科目编号'), v.regex(/^\d{2,4}$/, '科目编号应为2到4位数字')),
+    selfId: v.pipe(fields.textOrNumber('请输入科目编号'), v.regex(/^\d{2,4}$/, '科目编号应为2到4位数字')),
     selfName,
   },
   async ({ db, team: { teamId } }, { pId, selfId, selfName }) => {

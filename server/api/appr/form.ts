@@ -161,7 +161,7 @@ const applicantsOf = ({ fieldId, val }: Pick<ApprovalRule, 'fieldId' | 'val'>) =
 /** Member ids joined by commas. "supervisor" stands for the applicant's supervisor, and is stored as "0". */
 const people = v.optional(
   v.pipe(
-    v.string('所选人员不正确'),
+    fields.textOrNumber('所选人员不正确'),
     v.regex(/^((\d{1,18}|supervisor)(,|$))*$/, '所选人员不正确'),
     v.transform((sent) => sent.replaceAll('supervisor', '0').split(',').filter(Boolean)),
   ),
@@ -208,7 +208,6 @@ const design = {
     ),
     [],
   ),
-  wxFormId: fields.text('表单编号'),
 }
 type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
 

@@ -152,7 +152,7 @@ test('account and category names are unique, but income and expenses may share a
 })
 
 test('a form sent again after a lost reply makes one record', async () => {
-  const form = { formId: 'form-1', detail: '只记一次' }
+  const form = { formId: '1-2-3-4/0', detail: '只记一次' }
   const [first, second] = await Promise.all([add(operator, form), add(operator, form)])
   expect(second.obj).toEqual(first.obj)
   // A person may change the form before sending it again. The server then refuses it: they would otherwise think that

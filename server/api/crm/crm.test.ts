@@ -74,10 +74,10 @@ test('guessing a lead’s name reveals neither its number nor its contact, and a
 
   // If the server asks about a similar lead, it hasn't saved anything yet. The page then sends the form again with the
   // same `formId`.
-  const form = { ...known, teamId, salesId: sun.userId, formId: 'asked back' }
+  const form = { ...known, teamId, salesId: sun.userId, formId: '1-2-3-4/0' }
   expect((await outsider('/crm/lead/createFromExternal', form)).obj).toEqual(known)
   expect((await outsider('/crm/lead/createFromExternal', { ...form, ifCheckRepeat: 'N' })).msg).toBe('提交成功')
-  const stranger = { ...form, formId: 'another', cusName: '别家', ifCheckRepeat: 'N', salesId: outsider.userId }
+  const stranger = { ...form, formId: '5-6-7-8/0', cusName: '别家', ifCheckRepeat: 'N', salesId: outsider.userId }
   await outsider('/crm/lead/createFromExternal', stranger)
   const [received] = (await lin('/crm/lead/getList', { teamId, keyword: '别家' })).obj.list
   expect(received).toMatchObject({ salesName: '林小满', creatorName: '郑新来' })

@@ -52,7 +52,7 @@ test('a deal sent twice is saved once, and the server computes the amounts of it
       { ...goods, qty: '1,000.00', price: '1.25', amt: '9' },
       { ...goods, qty: '0.125', price: '100' },
     ],
-    formId: 'twice',
+    formId: '1-2-3-4/0',
   }
   await Promise.all([sun('/crm/bizrecord/create', deal), sun('/crm/bizrecord/create', deal)])
   const { list, total, amt } = (await sun('/crm/bizrecord/getListWithItem', { teamId, cusId })).obj

@@ -135,7 +135,6 @@ const design = {
   readUserIds: memberIds,
   ifEnableCreatorEdit: formSwitch,
   ifPostOnlyOne: formSwitch,
-  wxFormId: fields.text('表单编号'),
 }
 type Design = v.InferOutput<v.ObjectSchema<typeof design, undefined>>
 
@@ -182,7 +181,7 @@ function renamedStatuses(before: CustomForm, { recStatus, formerRecStatus }: Des
 const namesIn = (joined: string) => [...new Set(joined.split(',').map((name) => name.trim()))].filter(Boolean)
 
 /** Returns the design as it is stored. Refuses a form that nobody could fill in. */
-async function check(db: Database, { teamId }: Team, { wxFormId: _, formerRecStatus: __, ifStatus, ...body }: Design) {
+async function check(db: Database, { teamId }: Team, { formerRecStatus: _, ifStatus, ...body }: Design) {
   const { ownerUserId, dataAdminerId = null, createUserIds, readUserIds } = body
   const fieldList = body.fieldList.map(withId)
   if (!fieldList.length) refuse('请添加内容项', 'fieldList')

@@ -17,7 +17,6 @@ export const create = command(
     // Keeps the text exactly as typed: `fields.requiredText` would remove blanks at both ends.
     detail: v.pipe(v.string('请输入通知内容'), v.nonEmpty('请输入通知内容'), v.maxLength(1000, '通知不能超过1000个字')),
     userList: fields.ids,
-    wxFormId: fields.text('表单编号'),
   },
   async ({ db, record: { formId, teamId }, member, afterwards }, { detail, userList }) => {
     if (!canNotify()) refuse('服务器尚未设置通知服务，无法发送')

@@ -99,7 +99,7 @@ const creatorUserName = fields.requiredText('提交人', 50)
 /** The guard locks the form: otherwise, somebody could send two records at once to a form that takes one per person. */
 export const create = command(
   formVisitor,
-  { creatorUserName, valueList: fieldValuesSchema, wxFormId: fields.text('表单编号') },
+  { creatorUserName, valueList: fieldValuesSchema },
   async ({ db, record: form, ...visitor }, { creatorUserName, valueList }) => {
     const { formId, teamId, ifPostOnlyOne, recStatus } = form
     const rights = rightsOn(form, visitor)
@@ -151,7 +151,6 @@ export const update = overwrite(
     valueList: v.optional(fieldValuesSchema),
     /** Sent by pages, but not needed: the record knows its form. */
     formId: fields.optionalId,
-    wxFormId: fields.text('表单编号'),
   },
   async ({ db, record, ...visitor }, { recStatus, creatorUserName, valueList }) => {
     const { form, rights } = await formAndRecordRights(db, record, visitor)

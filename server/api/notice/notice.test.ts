@@ -31,7 +31,7 @@ test('only supervisors see who has read a notice; everybody with its link may re
   expect(await unread(zhao)).toEqual([])
 
   const again = async () =>
-    (await zhao('/notice/notice/getInfo', { noticeId, formId: 'again' })).obj.readUserList.length
+    (await zhao('/notice/notice/getInfo', { noticeId, formId: '1-2-3-4/0' })).obj.readUserList.length
   expect(await again()).toBe(2)
   await lin('/notice/team/changeNormal', { teamId, userId: zhao.userId })
   expect(await again()).toBe(0)

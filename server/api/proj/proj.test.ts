@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { addDays, monthEnd, today } from '../../../rules/dates'
 import { sentMessages } from '../../external/standIns'
 import work from '../../products/proj'
+import { storedFile } from '../../tables/files'
 import { projectTask } from '../../tables/proj'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
@@ -207,6 +208,15 @@ test('a project made from a template of the system starts with its divisions and
   expect(board.length).toBeGreaterThan(1)
   expect(board[0].taskList.length).toBeGreaterThan(0)
   expect((await outsider('/proj/project/copy', { teamId, ...begin })).state).toBe('noMember')
+})
+
+test('a file that is sent again after a lost reply is attached to its task once', async () => {
+  const { taskId } = await start('拍照')
+  const file = { teamId, userId: sun.userId, fileId: 'photo.jpg', fileType: '.jpg', fileSize: 3, storedAt: today() }
+  await testServer.db.insert(storedFile).values(file)
+  const sent = { taskId, fileId: file.fileId, fileName: '展台.jpg' }
+  for (let times = 1; times <= 2; times++) await ask(sun, 'taskFile/create', sent)
+  expect((await ask(sun, 'task/getFullInfo', { taskId })).task.fileList).toHaveLength(1)
 })
 
 test('two people sort a checklist at once, and no item is lost', async () => {

@@ -40,6 +40,8 @@ export const create = command(
   { fileId, fileName: fields.requiredText('附件名') },
   async ({ db, record: { taskId: recId, teamId } }, { fileId, fileName }) => {
     const ofTask = eq(attachment.recId, recId)
+    // If the reply is lost, the app sends the file again.
+    if (await db.$count(attachment, and(ofTask, eq(attachment.fileId, fileId)))) return saved()
     if ((await db.$count(attachment, ofTask)) >= maxTaskFiles) refuse(`附件不能超过${maxTaskFiles}个`)
     await requireFiles(db, teamId, [fileId])
     const [last] = await db

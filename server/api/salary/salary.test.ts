@@ -48,7 +48,7 @@ test('a payslip opens only for its owner, from sending until recall', async () =
   await expect.poll(() => sentMessages[0]).toMatchObject({ to: '孙芒种', text: expect.stringContaining('十一月') })
 
   expect((await own(sun, payId))[0]).toMatchObject({ payName: '十一月', payAmt: '5200.50' })
-  const { obj } = await read(sun, itemId, { formId: 'read' })
+  const { obj } = await read(sun, itemId, { formId: '1-2-3-4' })
   expect(obj).toMatchObject({ userId: sun.userId, userNameField: '姓名' })
   expect(JSON.parse(obj.data)).toEqual({ 姓名: '孙芒种', '10': '', 实发: '5,200.5' })
   expect(await linesOf(payId, { ifSend: 'Y', ifRead: 'N' })).toEqual([])
@@ -56,7 +56,7 @@ test('a payslip opens only for its owner, from sending until recall', async () =
 
   await lin('/salary/teamSalary/recallSend', { itemId })
   expect(await own(sun, payId)).toEqual([])
-  expect(await read(sun, itemId, { formId: 'read' })).toMatchObject({ state: 'error', obj: null })
+  expect(await read(sun, itemId, { formId: '1-2-3-4' })).toMatchObject({ state: 'error', obj: null })
 
   // A payslip that is recalled and sent again counts as unread.
   for (const [recall, id] of [
@@ -89,10 +89,10 @@ test('if payslips are destroyed after reading, only a repeated call gets one aga
   await lin('/salary/teamSalary/sendAll', obj)
   await lin('/salary/team/updateIfEnableDestroyAfterRead', { teamId, ifEnableDestroyAfterRead: 'Y' })
   const [{ itemId }] = await own(sun, obj.payId)
-  const first = await read(sun, itemId, { formId: 'one' })
+  const first = await read(sun, itemId, { formId: '5-6-7-8' })
   expect(first.obj.payAmt).toBe('5000.00')
-  expect(await read(sun, itemId, { formId: 'one' })).toEqual(first)
-  expect((await read(sun, itemId, { formId: 'two' })).state).toBe('error')
+  expect(await read(sun, itemId, { formId: '5-6-7-8' })).toEqual(first)
+  expect((await read(sun, itemId, { formId: '9-9-9-9' })).state).toBe('error')
   expect(await own(sun, obj.payId)).toEqual([])
 })
 

@@ -340,7 +340,7 @@ test('if two counters sell the last piece, or use the same card, at the same mom
   expect(await obj('/vip/cus/getInfo', { cusId: wang })).toMatchObject({ balAmt: '10.00', balTimes: '0' })
 
   // After a lost reply, the same form is sent again: only one sale is saved.
-  const form = { formId: 'f'.repeat(20), cusId: wang, bizType: 'amt', itemList: byCard.itemList, lessChargeAmt: '5' }
+  const form = { formId: '1-2-3-4/0', cusId: wang, bizType: 'amt', itemList: byCard.itemList, lessChargeAmt: '5' }
   expect(await obj('/vip/sale/create', form)).toEqual(await obj('/vip/sale/create', form))
   expect((await obj('/vip/cus/getInfo', { cusId: wang })).balAmt).toBe('5.00')
 

@@ -2,7 +2,7 @@ import { and, eq, sql, type SQLWrapper } from 'drizzle-orm'
 import * as v from 'valibot'
 import { formatDate, isDate } from '../../../rules/dates'
 import type { Money } from '../../../rules/money'
-import { amount } from '../../calls/fields'
+import { amount, textOrNumber } from '../../calls/fields'
 import type { Database } from '../../database'
 import { accountTypes, acctAccount } from '../../tables/acct'
 import { team as teams } from '../../tables/teams'
@@ -36,13 +36,13 @@ const isPeriod = (text: string) => /^\d{6}$/.test(text) && isDate(firstDayOf(tex
 
 /** A month as "202601" or "2026-01". */
 export const period = v.pipe(
-  v.union([v.string(), v.number()], '请选择期间'),
-  v.transform((sent) => String(sent).replace('-', '')),
+  textOrNumber('请选择期间'),
+  v.transform((sent) => sent.replace('-', '')),
   v.check(isPeriod, '请选择期间'),
 )
 
 /** An account number such as "1001": requests refer to accounts by number. */
-export const accountNumber = v.pipe(v.string('请选择会计科目'), v.regex(/^\d{1,18}$/, '请选择会计科目'))
+export const accountNumber = v.pipe(textOrNumber('请选择会计科目'), v.regex(/^\d{1,18}$/, '请选择会计科目'))
 
 /** An account number, or "" for none. */
 export const optionalAccountNumber = v.optional(v.union([v.literal(''), accountNumber], '请选择会计科目'), '')
@@ -51,8 +51,8 @@ export const optionalAccountNumber = v.optional(v.union([v.literal(''), accountN
 export const bookedAmount = (label: string) =>
   v.optional(
     v.pipe(
-      v.union([v.string(), v.number()], `请输入${label}`),
-      v.transform((typed) => (/\S/.test(String(typed)) ? typed : '0')),
+      textOrNumber(`请输入${label}`),
+      v.transform((typed) => (/\S/.test(typed) ? typed : '0')),
       amount(label),
     ),
     '0',

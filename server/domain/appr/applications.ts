@@ -48,7 +48,6 @@ export const applicationContent = {
   ccerIds: v.optional(fields.idsAsSent, ''),
   stepNames: fields.text('步骤名称', 5000),
   fileList,
-  wxFormId: fields.text('表单编号'),
   /** Version of the form from which the page took the names of options. By default, the current one. */
   optionVersionId: fields.optionalId,
 }

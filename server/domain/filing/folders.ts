@@ -2,7 +2,7 @@ import { and, eq, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { Call, Guard, AcceptedRecordKind } from '../../calls/endpoint'
-import { id } from '../../calls/fields'
+import { id, textOrNumber } from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
@@ -64,11 +64,7 @@ const requireRight = async (db: Database, membership: Membership, right: Cabinet
   (await mayUseRoot(db, membership, right, rootId)) || refuseAccess()
 
 /** The id of a root (top folder), folder or file. Only ids of files contain letters. */
-const cabinetId = v.pipe(
-  v.union([v.string(), v.number()], '记录编号不正确'),
-  v.transform(String),
-  v.regex(/^[0-9a-z.]{1,64}$/, '记录编号不正确'),
-)
+const cabinetId = v.pipe(textOrNumber('记录编号不正确'), v.regex(/^[0-9a-z.]{1,64}$/, '记录编号不正确'))
 
 /** Makes changes of a team's folders wait for each other: two moves could otherwise put folders into one another. */
 const lockTree = (db: Database, call: Call, teamId: string) =>

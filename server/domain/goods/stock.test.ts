@@ -135,7 +135,7 @@ test('if two people record the same stock count, the second is asked before it i
   const yeast = await add('酵母', { initQty: 10, unit: '袋' })
   const noteLoss = (formId: string, bookQty?: string) =>
     lin('/stock/stockout/create', { teamId, formId, itemList: [{ prodId: yeast, qty: 3, bookQty }] })
-  const forms = ['one', 'other']
+  const forms = ['1-2-3-4/0', '5-6-7-8/0']
   const replies = await Promise.all(forms.map((formId) => noteLoss(formId, '10')))
   const index = replies.findIndex(({ obj }) => obj.stockNow)
   expect(replies[index]).toMatchObject({ obj: { stockNow: { [yeast]: '7' } } })
@@ -144,7 +144,7 @@ test('if two people record the same stock count, the second is asked before it i
 
   expect((await noteLoss(forms[index]!, '7')).obj.outId).toBeTruthy()
   // A note that doesn't come from a stock count is saved without a question.
-  expect((await noteLoss('uncounted')).obj.outId).toBeTruthy()
+  expect((await noteLoss('9-9-9-9/0')).obj.outId).toBeTruthy()
   expect(await stockOf(yeast)).toBe('1')
 })
 
