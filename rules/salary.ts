@@ -1,4 +1,4 @@
-import { add, compare, parseDecimal, subtract } from './decimals'
+import { compare, parseDecimal } from './decimals'
 import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
@@ -17,7 +17,7 @@ export interface PersonPay {
   /** Index of the row in the spreadsheet. */
   row: number
   isHidden: boolean
-  /** Whether the amount is the sum of people above. The row then pays nobody, unless it is the boss's. */
+  /** Whether the row adds up people above. It then pays nobody, unless it is the boss's. */
   isTotal: boolean
 }
 
@@ -29,6 +29,7 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const [left, right] = [Math.min(nameColumn, amountColumn), Math.max(nameColumn, amountColumn)]
   const lines: PersonPay[] = []
+  const figures: Figures = new Map()
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
   /** Indexes of rows in the spreadsheet that say that they are totals. */
@@ -46,45 +47,73 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
       const isHidden = hidden.has(cells)
-      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false })
+      const line = { userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false }
+      lines.push(line)
+      figures.set(line, [Number(payAmt), ...sources[index]!.map(figureIn)])
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  markTotals(lines, namedTotals)
+  markTotals(figures, namedTotals)
   return { lines, furtherRows, leftOut }
 }
 
+/** The net pay of each person, then the numbers in all cells of their row. NaN stands for anything else. */
+type Figures = Map<PersonPay, number[]>
+
+const figureIn = (cell: PaySheet['sources'][number][number]) =>
+  cell && !cell.isRepeated ? (cell.value ?? Number(parseDecimal(cell.text))) : NaN
+
 /**
- * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of all
- * people above, or of those since the last total, which are a department. Totals may leave out hidden people. A boss who
- * earns as much as the others together is marked, too, and may be part of the totals below.
+ * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": they add up all people
+ * above, or those since the last total, which are a department. Totals may leave out hidden people. A boss who earns as
+ * much as the others together can be marked, too, and may be part of the totals below.
  */
-function markTotals(lines: readonly PersonPay[], namedTotals: readonly number[]) {
+function markTotals(figures: Figures, namedTotals: readonly number[]) {
   const kinds = ['everybody', 'department', 'everybody with the boss'] as const
   const sums = kinds.flatMap((kind) =>
-    [false, true].map((skipsHidden) => ({ kind, skipsHidden, people: 0, amount: '0' })),
+    [false, true].map((skipsHidden) => ({ kind, skipsHidden, people: 0, figures: [] as number[] })),
   )
   const beginDepartment = () => {
-    for (const sum of sums) if (sum.kind === 'department') Object.assign(sum, { people: 0, amount: '0' })
+    for (const sum of sums) if (sum.kind === 'department') Object.assign(sum, { people: 0, figures: [] })
   }
   // Lists side by side were read one after the other, but their total is below all of them.
-  const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
-  for (const [index, line] of paid.entries()) {
-    const rowBefore = paid[index - 1]?.row ?? 0
+  const rows = [...figures].sort(([one], [other]) => one.row - other.row)
+  for (const [index, [line, own]] of rows.entries()) {
+    const rowBefore = rows[index - 1]?.[0].row ?? 0
     if (namedTotals.some((row) => row > rowBefore && row < line.row)) beginDepartment()
-    line.isTotal = sums.some(({ people, amount }) => isSum(line.payAmt, people, amount))
+    line.isTotal = isTotal(line, figures, sums)
     for (const sum of sums) {
       if ((line.isTotal && sum.kind !== 'everybody with the boss') || (line.isHidden && sum.skipsHidden)) continue
-      sum.people++
-      sum.amount = add(sum.amount, line.payAmt)
+      if (own[0]) sum.people++
+      sum.figures = own.map((figure, column) => (figure || 0) + (sum.figures[column] ?? 0))
     }
     if (line.isTotal) beginDepartment()
   }
 }
 
+interface Sum {
+  people: number
+  figures: number[]
+}
+
+/**
+ * Whether the net pay is one of these sums. That alone could be a coincidence: the person must also have a line with
+ * their own pay, or all other figures must be sums, too.
+ */
+function isTotal(line: PersonPay, figures: Figures, sums: Sum[]) {
+  const own = figures.get(line)!
+  const possible = sums.filter((sum) => sum.people && isSum(own.slice(0, 1), sum))
+  if (!possible.length) return false
+  const name = comparableName(line.userName)
+  const others = [...figures.keys()].filter((other) => other !== line && comparableName(other.userName) === name)
+  // Of two lines with a person's name, the larger one is the total.
+  if (others.some(({ payAmt }) => compare(payAmt, line.payAmt) <= 0)) return true
+  return possible.some((sum) => sum.people + others.length > 1 && isSum(own, sum))
+}
+
 /** The sheet may have added up amounts with more decimals: each person can change the sum by half a cent. */
-const isSum = (payAmt: Money, people: number, amount: string) =>
-  people > 1 && Math.abs(Number(subtract(amount, payAmt))) <= people * 0.005
+const isSum = (figures: number[], sum: Sum) =>
+  !figures.some((figure, column) => Math.abs(sum.figures[column]! - figure) > sum.people * 0.0051)
 
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
