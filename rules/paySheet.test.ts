@@ -24,9 +24,9 @@ test('the table is found below its heading, without empty rows and columns', () 
 })
 
 test('names are found below the title that the person has chosen', () => {
-  const cells = [['工资表'], ['序号', '姓名 Name', '实发 Net'], ['1', '张伟', '5000']]
+  const cells = [['工资表'], ['序号', '人员', '实发 Net'], ['1', '张伟', '5000']]
   expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
-  expect(readPaySheet(cells, [], undefined, '姓名 Name')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
+  expect(readPaySheet(cells, [], undefined, '人员')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
 })
 
 test.each([

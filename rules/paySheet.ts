@@ -1,6 +1,6 @@
 import { parseDecimal, round } from './decimals'
 import { maxMoneyWholeDigits, type Money } from './money'
-import { bare, countEach } from './names'
+import { bare, comparableName, countEach } from './names'
 import { toFixedDecimals } from './numbers'
 
 /** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
@@ -156,10 +156,13 @@ const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.
 function findNameTitles(rows: Row[]) {
   const columnsOf = (row: Row, kind: RegExp) =>
     row.flatMap((cell, column) => (cell && kind.test(bare(cell.text)) ? column : []))
-  // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
-  const fits = (row: Row, kind: RegExp) =>
-    columnsOf(row, kind).length > 0 &&
-    (kind !== holderTitle || row.some((cell) => bestOf(amountTitles, textsOf([cell]))))
+  const fits = (row: Row, kind: RegExp) => {
+    if (!columnsOf(row, kind).length) return false
+    // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
+    if (kind === holderTitle) return row.some((cell) => bestOf(amountTitles, textsOf([cell])))
+    // Headings and remarks may contain "姓名", too.
+    return !otherNameTitles.includes(kind) || (row.filter(Boolean).length > 1 && !row.some(showsAmount))
+  }
   const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
   return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
@@ -290,7 +293,31 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
   return nameColumn - before
 }
 
-function joined(lists: List[]) {
+/**
+ * Gives the columns of names, or of net pay, a common title in all lists: "实发工资" in one may be "到手" in another.
+ */
+function withCommonTitle(lists: List[], kinds: RegExp[]): List[] {
+  const own = lists.map(({ titles }) => onlyOne(bestOf(kinds, titles)))
+  const isFree = (title: string) => lists.every(({ titles }, index) => own[index] === title || !titles.includes(title))
+  const [common] = bestOf(kinds, own.filter(isFree)) ?? []
+  const renamed = (title: string, index: number) => (common && title && title === own[index] ? common : title)
+  return lists.map(({ titles, rows }, index) => ({ rows, titles: titles.map((title) => renamed(title, index)) }))
+}
+
+/** Whether most people are in several lists of net pay, such as one of wages and one of bonuses. */
+function repeatPeople(lists: List[]) {
+  const names = lists.flatMap(({ titles, rows }) => {
+    const { userNameField, payAmtField } = guessColumns({ titles })
+    const column = titles.indexOf(userNameField)
+    return payAmtField ? [...new Set(rows.map((row) => comparableName(row[column]?.text ?? '')))] : []
+  })
+  const times = [...countEach(names.filter(Boolean)).values()]
+  return times.filter((lists) => lists > 1).length > times.length / 2
+}
+
+function joined(separate: List[]) {
+  const named = withCommonTitle(separate, nameTitles)
+  const lists = repeatPeople(named) ? named : withCommonTitle(named, netTitles)
   const all = [...new Set(lists.flatMap((list) => list.titles))]
   const rows = lists.flatMap((list) => {
     const columns = all.map((title) => list.titles.indexOf(title))
@@ -333,7 +360,13 @@ function lowerTitles(titles: string[]) {
  * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
  */
 const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
-const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
+const otherNameTitles = [/姓名|^name$/i, /name/i]
+const nameTitles = [
+  /^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/,
+  /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/,
+  holderTitle,
+  ...otherNameTitles,
+]
 const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
@@ -350,13 +383,14 @@ export interface PayColumns {
   payAmtField: string
 }
 
+const onlyOne = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
+
 /** Guesses which columns hold the names and the net amounts; "" if that isn't certain. */
 export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
-  const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
-  const names = only(bestOf(nameTitles, titles))
+  const names = onlyOne(bestOf(nameTitles, titles))
   // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
   const isCertain = !titles.includes(`${names}(2)`)
-  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
+  return { userNameField: isCertain ? names : '', payAmtField: onlyOne(bestOf(netTitles, titles)) }
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */

@@ -29,11 +29,9 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const [left, right] = [Math.min(nameColumn, amountColumn), Math.max(nameColumn, amountColumn)]
   const lines: PersonPay[] = []
-  const figures: Figures = new Map()
+  const summed: SummedRow[] = []
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
-  /** Indexes of rows in the spreadsheet that say that they are totals. */
-  const namedTotals: number[] = []
   for (const [index, cells] of rows.entries()) {
     const [name, pay] = [sources[index]![nameColumn], sources[index]![amountColumn]]
     // If an amount is merged over several people, only the first gets it: otherwise, it would be paid several times.
@@ -42,23 +40,28 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     const isTotal =
       isNamedTotal(name?.text ?? '', cells.slice(0, nameColumn)) ||
       (!name?.hasSeveralRows && isSignedTotal(cells.slice(left + 1, right)))
-    if (isTotal) namedTotals.push(sources[index]!.find(Boolean)!.row)
+    if (isTotal) summed.push({ row: sources[index]!.find(Boolean)!.row, figures: [] })
     const isPerson = name && !isTotal
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
       const isHidden = hidden.has(cells)
       const line = { userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false }
       lines.push(line)
-      figures.set(line, [Number(payAmt), ...sources[index]!.map(figureIn)])
+      summed.push({ row: pay.row, line, figures: [Number(payAmt), ...sources[index]!.map(figureIn)] })
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  markTotals(figures, namedTotals)
+  markTotals(summed)
   return { lines, furtherRows, leftOut }
 }
 
-/** The net pay of each person, then the numbers in all cells of their row. NaN stands for anything else. */
-type Figures = Map<PersonPay, number[]>
+/** The row of a person, or of a total that says so. */
+interface SummedRow {
+  row: number
+  line?: PersonPay
+  /** The net pay, then the numbers in all cells, or NaN for other cells. */
+  figures: number[]
+}
 
 const figureIn = (cell: PaySheet['sources'][number][number]) =>
   cell && !cell.isRepeated ? (cell.value ?? Number(parseDecimal(cell.text))) : NaN
@@ -68,26 +71,21 @@ const figureIn = (cell: PaySheet['sources'][number][number]) =>
  * above, or those since the last total, which are a department. Totals may leave out hidden people. A boss who earns as
  * much as the others together can be marked, too, and may be part of the totals below.
  */
-function markTotals(figures: Figures, namedTotals: readonly number[]) {
+function markTotals(rows: SummedRow[]) {
   const kinds = ['everybody', 'department', 'everybody with the boss'] as const
-  const sums = kinds.flatMap((kind) =>
-    [false, true].map((skipsHidden) => ({ kind, skipsHidden, people: 0, figures: [] as number[] })),
-  )
-  const beginDepartment = () => {
-    for (const sum of sums) if (sum.kind === 'department') Object.assign(sum, { people: 0, figures: [] })
-  }
+  const nobody: Sum = { people: 0, figures: [] }
+  const sums = kinds.flatMap((kind) => [false, true].map((skipsHidden) => ({ kind, skipsHidden, ...nobody })))
   // Lists side by side were read one after the other, but their total is below all of them.
-  const rows = [...figures].sort(([one], [other]) => one.row - other.row)
-  for (const [index, [line, own]] of rows.entries()) {
-    const rowBefore = rows[index - 1]?.[0].row ?? 0
-    if (namedTotals.some((row) => row > rowBefore && row < line.row)) beginDepartment()
-    line.isTotal = isTotal(line, figures, sums)
+  for (const { line, figures } of rows.sort((one, other) => one.row - other.row)) {
+    if (line) line.isTotal = isSignedSum(line, figures, sums, rows)
     for (const sum of sums) {
-      if ((line.isTotal && sum.kind !== 'everybody with the boss') || (line.isHidden && sum.skipsHidden)) continue
-      if (own[0]) sum.people++
-      sum.figures = own.map((figure, column) => (figure || 0) + (sum.figures[column] ?? 0))
+      if (!line || (line.isTotal && sum.kind !== 'everybody with the boss')) {
+        if (sum.kind === 'department') Object.assign(sum, nobody)
+      } else if (!line.isHidden || !sum.skipsHidden) {
+        if (figures[0]) sum.people++
+        sum.figures = figures.map((figure, column) => (figure || 0) + (sum.figures[column] ?? 0))
+      }
     }
-    if (line.isTotal) beginDepartment()
   }
 }
 
@@ -97,18 +95,17 @@ interface Sum {
 }
 
 /**
- * Whether the net pay is one of these sums. That alone could be a coincidence: the person must also have a line with
- * their own pay, or all other figures must be sums, too.
+ * Whether the net pay is one of the sums. As this may be a coincidence, the person must have another line with their own
+ * pay, or all figures must be sums.
  */
-function isTotal(line: PersonPay, figures: Figures, sums: Sum[]) {
-  const own = figures.get(line)!
-  const possible = sums.filter((sum) => sum.people && isSum(own.slice(0, 1), sum))
+function isSignedSum(line: PersonPay, figures: number[], sums: Sum[], rows: SummedRow[]) {
+  const possible = sums.filter((sum) => sum.people && isSum(figures.slice(0, 1), sum))
   if (!possible.length) return false
   const name = comparableName(line.userName)
-  const others = [...figures.keys()].filter((other) => other !== line && comparableName(other.userName) === name)
+  const others = rows.filter((row) => row.line && row.line !== line && comparableName(row.line.userName) === name)
   // Of two lines with a person's name, the larger one is the total.
-  if (others.some(({ payAmt }) => compare(payAmt, line.payAmt) <= 0)) return true
-  return possible.some((sum) => sum.people + others.length > 1 && isSum(own, sum))
+  if (others.some((other) => other.figures[0]! <= figures[0]!)) return true
+  return possible.some((sum) => sum.people + others.length > 1 && isSum(figures, sum))
 }
 
 /** The sheet may have added up amounts with more decimals: each person can change the sum by half a cent. */
@@ -151,14 +148,26 @@ export interface PayTable {
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
-  const isNewTicked = (title: string) => between.includes(title) && !privateWords.test(bare(title))
   const earlier = comparableTicks(ticks)
+  const isNewTicked = (title: string) =>
+    between.includes(title) && !privateWords.test(bare(title)) && !wasHidden(comparableTitle(title), earlier, titles)
   const found = titles.flatMap((title, column) => {
     const texts = lines.map(({ cells }) => bare(cells[column]!)).filter(isFilled)
     if (fixed.includes(column) || untitled.test(title) || !texts.length) return []
     return [[title, areFigures(texts) && (earlier[comparableTitle(title)] ?? isNewTicked(title))]]
   })
   return Object.fromEntries(found)
+}
+
+/**
+ * Whether all columns of this name were hidden, and one of them has disappeared: probably only the heading above it has
+ * changed.
+ */
+function wasHidden(title: string, earlier: Ticks, titles: readonly string[]) {
+  const nameOf = (whole: string) => whole.split('·').at(-1)
+  const alike = Object.keys(earlier).filter((one) => nameOf(one) === nameOf(title))
+  const present = titles.map(comparableTitle)
+  return alike.some((one) => !present.includes(one)) && !alike.some((one) => earlier[one])
 }
 
 /** Whether a text says something. "-" and "无" count as empty. */
@@ -170,7 +179,7 @@ const areFigures = (texts: string[]) => texts.filter(isFigure).length > texts.le
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
 /** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
 const untitled = /第\d+列$/
-const privateWords = /公开|可见|不[给对向]员工|单位|公司|成本|利润|毛利/
+const privateWords = /公开|可见|不[给对向]员工|单位|公司|企业|雇主|成本|利润|毛利|净利/
 
 function netPayText(text: string, payAmt: Money) {
   const shown = parseDecimal(text)

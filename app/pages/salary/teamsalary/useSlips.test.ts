@@ -10,7 +10,7 @@ function openSheet(earlierTicks: Ticks, ...cells: Cell[][]) {
   const read = (rows: Cell[][]) => {
     const sheet = readPaySheet(rows)
     const columns = guessColumns(sheet)
-    return { titles: sheet.titles, columns, lines: readPayLines(sheet, columns).lines }
+    return { titles: sheet.titles, columns, ...readPayLines(sheet, columns) }
   }
   const table = shallowRef(read(cells))
   const slips = useSlips(() => ({ ...table.value, members: namesakes, ticks: earlierTicks }))
