@@ -40,8 +40,8 @@ interface FilledCell {
   text: string
   /** Index of the cell's row in the spreadsheet. */
   row: number
-  /** The number in the cell, if it has one. The text may show fewer decimals. */
-  value?: number
+  /** The number in the cell, or NaN. The text may show fewer decimals. */
+  value: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
   columns?: number
   /** Whether the cell is merged with cells below or above it. */
@@ -146,7 +146,7 @@ function textOf(cell: Cell) {
 function filled(cell: Cell, row: number): FilledCell | undefined {
   const text = textOf(cell)
   const value = typeof cell === 'object' ? cell.value : cell
-  return text ? { text, row, value: typeof value === 'number' ? value : undefined } : undefined
+  return text ? { text, row, value: typeof value === 'number' ? value : Number(parseDecimal(text, 10)) } : undefined
 }
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
@@ -167,13 +167,16 @@ function findNameTitles(rows: Row[]) {
   return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
 
-/** Copies the text of a merged cell into each of its rows. */
+/**
+ * Copies the text of a merged cell into each of its rows, but not the number: if an amount is merged over several people,
+ * only the first gets it.
+ */
 function fillMerged(rows: Row[], merged: readonly MergedCells[]) {
   for (const { column, columns, top, bottom } of merged) {
     const cell = rows[top]?.[column]
     if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
     for (let row = top + 1; row <= bottom && row < rows.length; row++)
-      rows[row]![column] = cell && { ...cell, row, isRepeated: true }
+      rows[row]![column] = cell && { ...cell, row, value: NaN, isRepeated: true }
   }
 }
 
@@ -294,35 +297,27 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
 }
 
 /**
- * Gives the columns of names, or of net pay, a common title in all lists: "实发工资" in one may be "到手" in another.
+ * Lists may have different titles for the same column, such as "实发工资" and "到手". Moves everything into the first of
+ * these columns, unless most people have several values, such as a wage and a bonus.
  */
-function withCommonTitle(lists: List[], kinds: RegExp[]): List[] {
-  const own = lists.map(({ titles }) => onlyOne(bestOf(kinds, titles)))
-  const isFree = (title: string) => lists.every(({ titles }, index) => own[index] === title || !titles.includes(title))
-  const [common] = bestOf(kinds, own.filter(isFree)) ?? []
-  const renamed = (title: string, index: number) => (common && title && title === own[index] ? common : title)
-  return lists.map(({ titles, rows }, index) => ({ rows, titles: titles.map((title) => renamed(title, index)) }))
+function uniteColumns([first = 0, ...others]: number[], rows: Row[], nameColumns: number[]) {
+  const filledIn = (row: Row) => [first, ...others].filter((column) => row[column])
+  const nameIn = (row: Row) => comparableName(nameColumns.map((column) => row[column]?.text).join(''))
+  const times = [...countEach(rows.filter((row) => filledIn(row).length).map(nameIn)).values()]
+  const isRepeated = times.filter((values) => values > 1).length > times.length / 2
+  if (isRepeated || rows.some((row) => filledIn(row).length > 1)) return
+  for (const row of rows)
+    for (const column of others) if (row[column]) [row[first], row[column]] = [row[column], undefined]
 }
 
-/** Whether most people are in several lists of net pay, such as one of wages and one of bonuses. */
-function repeatPeople(lists: List[]) {
-  const names = lists.flatMap(({ titles, rows }) => {
-    const { userNameField, payAmtField } = guessColumns({ titles })
-    const column = titles.indexOf(userNameField)
-    return payAmtField ? [...new Set(rows.map((row) => comparableName(row[column]?.text ?? '')))] : []
-  })
-  const times = [...countEach(names.filter(Boolean)).values()]
-  return times.filter((lists) => lists > 1).length > times.length / 2
-}
-
-function joined(separate: List[]) {
-  const named = withCommonTitle(separate, nameTitles)
-  const lists = repeatPeople(named) ? named : withCommonTitle(named, netTitles)
+function joined(lists: List[]) {
   const all = [...new Set(lists.flatMap((list) => list.titles))]
   const rows = lists.flatMap((list) => {
     const columns = all.map((title) => list.titles.indexOf(title))
     return list.rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
   })
+  const columnsOf = (kinds: RegExp[]) => all.flatMap((title, column) => (bestOf(kinds, [title]) ? column : []))
+  for (const kinds of [nameTitles, netTitles]) uniteColumns(columnsOf(kinds), rows, columnsOf(nameTitles))
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
   // Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发")
   // would be taken for the net pay.
@@ -383,14 +378,13 @@ export interface PayColumns {
   payAmtField: string
 }
 
-const onlyOne = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
-
 /** Guesses which columns hold the names and the net amounts; "" if that isn't certain. */
 export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
-  const names = onlyOne(bestOf(nameTitles, titles))
+  const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
+  const names = only(bestOf(nameTitles, titles))
   // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
   const isCertain = !titles.includes(`${names}(2)`)
-  return { userNameField: isCertain ? names : '', payAmtField: onlyOne(bestOf(netTitles, titles)) }
+  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */

@@ -33,21 +33,20 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
   for (const [index, cells] of rows.entries()) {
-    const [name, pay] = [sources[index]![nameColumn], sources[index]![amountColumn]]
-    // If an amount is merged over several people, only the first gets it: otherwise, it would be paid several times.
-    const payAmt =
-      pay && !pay.isRepeated && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
+    const source = sources[index]!
+    const [name, pay] = [source[nameColumn], source[amountColumn]]
+    const payAmt = pay && !Number.isNaN(pay.value) && parsePay(toFixedDecimals(pay.value, 2))
     const isTotal =
       isNamedTotal(name?.text ?? '', cells.slice(0, nameColumn)) ||
       (!name?.hasSeveralRows && isSignedTotal(cells.slice(left + 1, right)))
-    if (isTotal) summed.push({ row: sources[index]!.find(Boolean)!.row, figures: [] })
     const isPerson = name && !isTotal
+    const { row } = source.find(Boolean)!
+    if (isTotal) summed.push({ row, figures: [] })
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
-      const isHidden = hidden.has(cells)
-      const line = { userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false }
+      const line = { userName: name.text, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
       lines.push(line)
-      summed.push({ row: pay.row, line, figures: [Number(payAmt), ...sources[index]!.map(figureIn)] })
+      summed.push({ row, line, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
@@ -59,12 +58,9 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
 interface SummedRow {
   row: number
   line?: PersonPay
-  /** The net pay, then the numbers in all cells, or NaN for other cells. */
+  /** The net pay, then the numbers in all cells. NaN stands for other cells. */
   figures: number[]
 }
-
-const figureIn = (cell: PaySheet['sources'][number][number]) =>
-  cell && !cell.isRepeated ? (cell.value ?? Number(parseDecimal(cell.text))) : NaN
 
 /**
  * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": they add up all people
@@ -76,8 +72,9 @@ function markTotals(rows: SummedRow[]) {
   const nobody: Sum = { people: 0, figures: [] }
   const sums = kinds.flatMap((kind) => [false, true].map((skipsHidden) => ({ kind, skipsHidden, ...nobody })))
   // Lists side by side were read one after the other, but their total is below all of them.
-  for (const { line, figures } of rows.sort((one, other) => one.row - other.row)) {
-    if (line) line.isTotal = isSignedSum(line, figures, sums, rows)
+  for (const row of rows.sort((one, other) => one.row - other.row)) {
+    const { line, figures } = row
+    if (line) line.isTotal = isTotalOf(sums, row, rows)
     for (const sum of sums) {
       if (!line || (line.isTotal && sum.kind !== 'everybody with the boss')) {
         if (sum.kind === 'department') Object.assign(sum, nobody)
@@ -95,17 +92,15 @@ interface Sum {
 }
 
 /**
- * Whether the net pay is one of the sums. As this may be a coincidence, the person must have another line with their own
- * pay, or all figures must be sums.
+ * Whether the net pay in a row is one of the sums. As this may be a coincidence, the same name must also have a smaller
+ * amount, or all figures in the row must be sums.
  */
-function isSignedSum(line: PersonPay, figures: number[], sums: Sum[], rows: SummedRow[]) {
-  const possible = sums.filter((sum) => sum.people && isSum(figures.slice(0, 1), sum))
-  if (!possible.length) return false
-  const name = comparableName(line.userName)
-  const others = rows.filter((row) => row.line && row.line !== line && comparableName(row.line.userName) === name)
-  // Of two lines with a person's name, the larger one is the total.
-  if (others.some((other) => other.figures[0]! <= figures[0]!)) return true
-  return possible.some((sum) => sum.people + others.length > 1 && isSum(figures, sum))
+function isTotalOf(sums: Sum[], row: SummedRow, rows: SummedRow[]) {
+  const possible = sums.filter((sum) => sum.people && isSum(row.figures.slice(0, 1), sum))
+  const nameIn = ({ line }: SummedRow) => line && comparableName(line.userName)
+  const others = possible.length ? rows.filter((other) => other !== row && nameIn(other) === nameIn(row)) : []
+  if (others.some(({ figures }) => figures[0]! <= row.figures[0]!)) return true
+  return possible.some((sum) => sum.people + others.length > 1 && isSum(row.figures, sum))
 }
 
 /** The sheet may have added up amounts with more decimals: each person can change the sum by half a cent. */
@@ -160,14 +155,12 @@ export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks 
 }
 
 /**
- * Whether all columns of this name were hidden, and one of them has disappeared: probably only the heading above it has
- * changed.
+ * Whether all columns of this name were hidden, and one of them is gone: probably, only the heading above it has changed.
  */
 function wasHidden(title: string, earlier: Ticks, titles: readonly string[]) {
   const nameOf = (whole: string) => whole.split('·').at(-1)
   const alike = Object.keys(earlier).filter((one) => nameOf(one) === nameOf(title))
-  const present = titles.map(comparableTitle)
-  return alike.some((one) => !present.includes(one)) && !alike.some((one) => earlier[one])
+  return !alike.some((one) => earlier[one]) && !alike.every((one) => titles.map(comparableTitle).includes(one))
 }
 
 /** Whether a text says something. "-" and "无" count as empty. */

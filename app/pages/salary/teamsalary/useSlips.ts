@@ -92,24 +92,6 @@ export function useSlips(source: () => Source) {
     chosenColumns.set(key, Object.fromEntries(ticks))
   }
 
-  /** Members whose name is in the sheet, but who get no payslip, each with the text in the column of net pay. */
-  const membersWithoutSlip = computed(() => {
-    const { titles, columns, members, leftOut } = source()
-    const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
-    const names = new Map(members.map(({ userId, userName }) => [userId, comparableName(userName)]))
-    const receivers = new Map<readonly string[], string>(people.value.map(({ cells }) => [cells, ownerOf(cells)]))
-    const paid = new Set(receivers.values())
-    const unpaidNames = new Set([...names].flatMap(([userId, name]) => (paid.has(userId) ? [] : name)))
-    const found = new Map<string, string>()
-    for (const cells of [...lines.value.map((line) => line.cells), ...leftOut]) {
-      const name = comparableName(cells[nameColumn]!)
-      // If members share a name, the row may belong to the one who gets a payslip.
-      if (!unpaidNames.has(name) || names.get(receivers.get(cells) ?? '') === name || found.has(name)) continue
-      found.set(name, cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`))
-    }
-    return [...found.values()]
-  })
-
   return proxyRefs({
     people,
     /** Columns that the person can tick, with their ticks. Names and net amounts are on every payslip. */
@@ -134,7 +116,18 @@ export function useSlips(source: () => Source) {
         })),
       }
     }),
-    membersWithoutSlip,
+    /** Members whose name is in the sheet, but who get no payslip, each with the text in the column of net pay. */
+    membersWithoutSlip: computed(() => {
+      const { titles, columns, members, leftOut } = source()
+      const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+      const notSent = lines.value.map(({ cells }) => cells).filter((cells) => isLeftOut(cells) || !ownerOf(cells))
+      const rows = new Map([...leftOut, ...notSent].map((cells) => [comparableName(cells[nameColumn]!), cells]))
+      const paid = new Set(people.value.map(({ cells }) => ownerOf(cells)))
+      return members.flatMap(({ userId, userName }) => {
+        const pay = rows.get(comparableName(userName))?.[amountColumn]
+        return pay === undefined || paid.has(userId) ? [] : userName + (pay && `（${pay}）`)
+      })
+    }),
     /**
      * The sheet's rows in groups, including those that the person has left out. Choosing a member doesn't move a row to
      * another group.
