@@ -62,6 +62,21 @@ test.each([
   expect(next.slips.choices).toEqual([{ title: nextTitle, isTicked: false }])
 })
 
+test('the office learns which members in the sheet get no payslip', () => {
+  const rows = [
+    ['李娜', '#N/A'],
+    ['张伟', 5000],
+    ['王芳', 4000],
+    ['赵总', 9000],
+    ['临时工', ''],
+  ]
+  const members = ['张伟', '李娜', '王芳', '赵总', '小周'].map((userName) => ({ userId: userName, userName }))
+  const sheet = readPaySheet([['姓名', '实发'], ...rows], [], new Set([3]))
+  const columns = guessColumns(sheet)
+  const slips = useSlips(() => ({ ...readPayLines(sheet, columns), titles: sheet.titles, columns, members, ticks: {} }))
+  expect(slips.membersWithoutSlip).toEqual(['李娜（#N/A）', '王芳（4000）', '赵总（9000）'])
+})
+
 test('a boss who earns the sum of all others can be added, also for a corrected file', () => {
   const staff = (pay: number) => ['张伟', '小周', '李娜', '王芳'].map((name) => [name, pay])
   const { slips, correct } = openSheet({}, ['姓名', '实发'], ...staff(4000), ['赵总', 16000])
