@@ -54,10 +54,10 @@ test('employees can read a payslip from when it is sent until it is recalled', a
   await manager.tap('选择工作表')
   await manager.tap('12月')
   await manager.tap('上传')
-  await manager.sees('这些人不会收到工资条：赵立春（5001.00）')
+  await manager.sees('这些人不会收到工资条：赵立春（5001）')
   await manager.tap('取消')
   await manager.sees('已匹配（2人）')
-  await top(manager).locator('.van-cell', { hasText: '实发:' }).first().click()
+  await top(manager).locator('.van-cell', { hasText: '实发:5,000.00' }).click()
   await manager.tap('吴霜降')
   await manager.sees('吴霜降')
 
