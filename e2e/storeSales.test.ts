@@ -170,7 +170,18 @@ test('a seller who has entered the banknote instead of the price is asked about 
   await isLost
   await tap('保存')
   await sees('保存成功')
-  expect((await ask('/vip/sale/getListWithItem')).obj.list[0].recAmt).toBe('20.00')
+  const [saved] = (await ask('/vip/sale/getListWithItem')).obj.list
+  expect(saved.recAmt).toBe('20.00')
+
+  await lin.open(`/vip/sale/infoamt?teamId=${teamId}&saleId=${saved.saleId}`)
+  await tap('编辑')
+  await tap('保存')
+  await sees('保存成功')
+  await tap('编辑')
+  await tap('现金支付')
+  await fillPopup('收款金额', '30')
+  await tap('保存')
+  await sees('多收了13.80元，确定没有找零吗？')
 })
 
 test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {

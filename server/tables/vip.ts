@@ -1,6 +1,6 @@
 import { sql } from 'drizzle-orm'
 import { index, integer, pgTable, pgView, primaryKey, text, uniqueIndex } from 'drizzle-orm/pg-core'
-import { day, id, money, quantity, primaryId, insertTime, yesNo } from '../database/columns'
+import { dateTime, day, id, money, quantity, primaryId, insertTime, yesNo } from '../database/columns'
 
 /** Levels of a store's members, with their discount. */
 export const customerLevel = pgTable(
@@ -181,18 +181,20 @@ export const saleLine = pgTable(
   ],
 )
 
-/** A later change of a sale's `recAmt`: cash that was received or paid back afterwards, or a correction. */
-export const repayment = pgTable(
-  'repayment',
+/**
+ * Money that was received, or paid back, for a sale or a prepayment (`charge`). Triggers add a row whenever the amount
+ * paid for the document changes. Rows are kept when the document is deleted: daily reports have included them.
+ */
+export const payment = pgTable(
+  'payment',
   {
-    repaymentId: primaryId(),
     teamId: id().notNull(),
-    saleId: id().notNull(),
-    recAmt: money().notNull(),
-    creatorId: id().notNull(),
-    createDate: insertTime(),
+    paidAt: dateTime().notNull(),
+    kind: text().$type<'sale' | 'charge'>().notNull(),
+    docId: id().notNull(),
+    amount: money().notNull(),
   },
-  (table) => [index('repayment_date').on(table.teamId, table.createDate), index('repayment_sale').on(table.saleId)],
+  (table) => [primaryKey({ columns: [table.teamId, table.paidAt, table.kind, table.docId] })],
 )
 
 /** A parcel with goods of an order. */

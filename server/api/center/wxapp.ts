@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { invitationRoute, deepLinkPath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyone, anyoneWithTeamLink, signedIn, type Team } from '../../calls/guards'
+import { anyone, signedIn, type Team } from '../../calls/guards'
 import { Refusal } from '../../calls/refusal'
 import { qrCodeResponse } from '../../pictures/codes'
 import { readMobile, shopCodePicture } from '../../external/wechat'
@@ -34,17 +34,16 @@ export const getWxaCode = view(
   anyone,
   { teamId: fields.id, type: fields.text('类型'), ...opened },
   async ({ db, call }, { teamId, type, page, url }) => {
-    if (type === 'vipBuyer') {
-      if (!call.userId) throw new Refusal('sessionTimeout')
-      await anyoneWithTeamLink.admit(db, call, { teamId })
-      const code = await shopCodePicture(teamId)
-      return new Response(code.bytes, { headers: { 'content-type': code.type } })
-    }
     const [team] = await db
       .select()
       .from(teams)
       .where(and(eq(teams.teamId, teamId), eq(teams.ifValue, 'Y')))
     if (!team) throw new Refusal('noTeam')
+    if (type === 'vipBuyer') {
+      if (!call.userId) throw new Refusal('sessionTimeout')
+      const code = await shopCodePicture(teamId)
+      return new Response(code.bytes, { headers: { 'content-type': code.type } })
+    }
     const route = (type === 'url' && routeOf(team, page, url)) || invitationRoute(team)
     return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + deepLinkPath(route))
   },

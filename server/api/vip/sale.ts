@@ -22,7 +22,7 @@ import {
 import { documentPaging } from '../../domain/documentLines'
 import { totalOfDocuments } from '../../domain/documentTotals'
 import { documentFilters, documentFilterCondition } from '../../domain/goods/documents'
-import { repayment, sale } from '../../tables/vip'
+import { sale } from '../../tables/vip'
 
 const reader = permit('sale_read')
 const editor = permit('sale_edit')
@@ -85,22 +85,19 @@ export const create = command(
 const owned = recordGuard(sale, 'saleId', editor)
 
 /** Changes a sale, but not its customer, date and kind. */
-export const update = overwrite(owned, saleContent, async ({ db, team, member, record }, body) => {
-  await updateSale(db, { team, member }, record, body)
+export const update = overwrite(owned, saleContent, async ({ db, team, record }, body) => {
+  await updateSale(db, team, record, body)
   return saved()
 })
 
 /** Saves a payment for the sale or, with a negative amount, the return of what was paid too much. */
-export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') }, async (context, { recAmt }) => {
-  const { db, record, member } = context
-  const { saleId, teamId, arAmt } = record
+export const addRecAmt = command(owned, { recAmt: fields.amount('还款金额') }, async ({ db, record }, { recAmt }) => {
   if (!compare(recAmt, '0')) refuse('请输入还款金额', 'recAmt')
-  if (!isValidRepayment(recAmt, arAmt)) refuse('不能大于还款金额', 'recAmt')
+  if (!isValidRepayment(recAmt, record.arAmt)) refuse('不能大于还款金额', 'recAmt')
   await db
     .update(sale)
     .set({ recAmt: sql`${sale.recAmt} + ${recAmt}` })
-    .where(eq(sale.saleId, saleId))
-  await db.insert(repayment).values({ teamId, saleId, recAmt, creatorId: member.userId })
+    .where(eq(sale.saleId, record.saleId))
   return saved(null, '还款成功')
 })
 

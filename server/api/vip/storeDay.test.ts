@@ -1,10 +1,11 @@
 import { setTimeout } from 'node:timers/promises'
-import { eq } from 'drizzle-orm'
+import { eq, gte, sql } from 'drizzle-orm'
+import type { PgColumn } from 'drizzle-orm/pg-core'
 import { expect, test } from 'vitest'
 import { addDays, today } from '../../../rules/dates'
 import { moneyReportText } from '../../domain/vip/reports'
 import { team as teams } from '../../tables/teams'
-import { charge, repayment, sale } from '../../tables/vip'
+import { charge, payment, sale } from '../../tables/vip'
 import { openTestServer } from '../../testing/server'
 
 const testServer = await openTestServer()
@@ -127,27 +128,41 @@ test('yesterday’s sales and charges don’t count today, except for unpaid sal
   expect((await obj('/vip/report/getTodayInfo')).debtQty, 'sales that were paid too much').toBe(0)
 })
 
-test('a changed payment counts on the day of the change, so that earlier reports stay true', async () => {
-  const { tea } = await newShop()
-  await obj('/vip/prod/update', { prodId: tea, prodName: '茶', initQty: 9 })
-  const days = [addDays(today(), -2), addDays(today(), -1), today()] as const
-  const takings = () => Promise.all(days.map(takingsOn))
-  const content = { itemList: [{ prodId: tea, qty: 2, stdPrice: '100' }], recAmt: '50' }
-  const { saleId } = await obj('/vip/sale/create', { bizType: 'amt', ...content })
-  await testServer.db.update(sale).set({ createDate: days[0] }).where(eq(sale.saleId, saleId))
-  const correctTo = (recAmt: string) => obj('/vip/sale/update', { saleId, ...content, recAmt })
-
-  await correctTo('200')
-  await testServer.db.update(repayment).set({ createDate: days[1] }).where(eq(repayment.saleId, saleId))
-  const reported = ['销售200.00元，收款50.00元', '收款150.00元']
-  expect(await takings()).toEqual([...reported, undefined])
-  await correctTo('80')
-  expect(await takings()).toEqual([...reported, '收款-120.00元'])
-  await obj('/vip/sale/addRecAmt', { saleId, recAmt: '70' })
-  await correctTo('150')
-  expect(await takings()).toEqual([...reported, '收款-50.00元'])
-  await correctTo('200')
-  expect(await takings()).toEqual([...reported, undefined])
+test('the daily report tells what was received and paid back on its day, also for older documents', async () => {
+  const { massage, wang } = await newShop()
+  const sold = { cusId: wang, bizType: 'amt', itemList: [{ prodId: massage, qty: 2, stdPrice: '100' }] }
+  const card = { cusId: wang, chargeType: 'amt', chargeAmt: '500' }
+  const days: [calls: Record<string, object[]>, reported?: string][] = [
+    [
+      { 'sale/create': [{ ...sold, recAmt: '50' }], 'charge/create': [{ ...card, recAmt: '450' }] },
+      '销售200.00元，收款50.00元，充值450.00元',
+    ],
+    [
+      { 'sale/update': [{ ...sold, recAmt: '80' }], 'charge/update': [{ ...card, recAmt: '400' }] },
+      '收款30.00元，充值-50.00元',
+    ],
+    [{ 'sale/addRecAmt': [{ recAmt: '50' }, { recAmt: '70' }] }, '收款120.00元'],
+    [{ 'sale/update': ['300', '200'].map((recAmt) => ({ ...sold, recAmt })) }],
+    [{ 'sale/delete': [{}], 'charge/delete': [{}] }, '收款-200.00元，充值-400.00元'],
+  ]
+  const ids = {}
+  for (const [index, [calls, reported]] of days.entries()) {
+    for (const [path, bodies] of Object.entries(calls)) {
+      for (const body of bodies) Object.assign(ids, await obj(`/vip/${path}`, { ...body, ...ids }))
+    }
+    expect(await takingsOn(today()), Object.keys(calls).join()).toBe(reported)
+    // Moves what was entered to a day of its own in the past.
+    const daysAgo = (time: PgColumn) => sql`${time} - make_interval(days => ${days.length - index})`
+    const isNew = gte(payment.paidAt, today())
+    await testServer.db
+      .update(payment)
+      .set({ paidAt: daysAgo(payment.paidAt) })
+      .where(isNew)
+    await testServer.db
+      .update(sale)
+      .set({ createDate: daysAgo(sale.createDate) })
+      .where(gte(sale.createDate, today()))
+  }
 })
 
 test('both stock reports value outgoing goods at cost, whatever they were sold for', async () => {
@@ -213,6 +228,16 @@ test.each<[name: string, movements: Movement[], march: Month, april: Month]>([
     ],
     ['0.00', '10.00', '3.33', '6.67', '1.67'],
     ['6.67', '0.00', '6.67', '0.00', '3.33'],
+  ],
+  [
+    'half a cent is rounded up, also on later days',
+    [
+      ['03-05', 'in', 6, '1.6683'],
+      ['03-09', 'sold', 3],
+      ['04-09', 'out', 1],
+    ],
+    ['0.00', '10.01', '5.00', '5.01', '54.99'],
+    ['5.01', '0.00', '1.67', '3.34', '0.00'],
   ],
   [
     'goods sold before they came in keep the last price, and the difference is a cost of the day they come in',

@@ -1,15 +1,15 @@
 import { and, countDistinct, desc, eq, isNull, sql, type SQL } from 'drizzle-orm'
-import type { PgColumn } from 'drizzle-orm/pg-core'
+import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { sumMoney, type Money } from '../../../rules/money'
+import type { Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { isBetween, moneyText, plainNumber } from '../../database/sqlText'
 import type { EntryPeriod } from '../../products/types'
 import { goods, stockNote } from '../../tables/goods'
-import { charge, customer, repayment, sale, saleLine } from '../../tables/vip'
+import { charge, customer, payment, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
 import { stockDay, stockTotal } from '../../tables/totals'
 import { withPicture } from '../goods/goods'
@@ -178,30 +178,19 @@ export async function homePageFigures(db: Database, { teamId }: Team, day = toda
 
 /** Text for the daily report: total amounts of the sales, payments, prepayments and purchases entered in its period. */
 export async function moneyReportText(db: Database, { teamId }: Team, entered: EntryPeriod) {
-  const sumOf = async (from: SQL) => {
-    const { rows } = (await db.execute(
-      sql`select coalesce(sum(amount), 0.00)::text as amount from (${from}) sums`,
-    )) as {
-      rows: { amount: Money }[]
-    }
-    return rows[0]!.amount
+  const sumOf = async (amount: PgColumn, time: PgColumn, matches?: SQL) => {
+    const [found] = await db
+      .select({ sum: moneyText(sql`coalesce(sum(${amount}), 0)`) })
+      .from(amount.table as PgTable)
+      .where(and(sql`team_id = ${teamId}`, isBetween(time, entered), matches))
+    return found!.sum
   }
-  const sales = and(eq(sale.teamId, teamId), isBetween(sale.createDate, entered))
-  const sold = await sumOf(sql`select ${sale.saleAmt} as amount from ${sale} where ${sales}`)
-  const received = sumMoney([
-    await sumOf(sql`select ${sale.recAmt} + ${sale.wxPayAmt} as amount from ${sale} where ${sales}`),
-    // `recAmt` of a sale includes its later changes. Subtracts them here, because the next query adds all changes of the
-    // period, even those of older sales.
-    await sumOf(sql`select -${repayment.recAmt} as amount from ${repayment}
-      join ${sale} on ${sale.saleId} = ${repayment.saleId} where ${sales}`),
-    await sumOf(sql`select ${repayment.recAmt} as amount from ${repayment}
-      where ${and(eq(repayment.teamId, teamId), isBetween(repayment.createDate, entered))}`),
-  ])
-  const charged = await sumOf(sql`select ${charge.recAmt} as amount from ${charge}
-    where ${and(eq(charge.teamId, teamId), isBetween(charge.createDate, entered))}`)
-  const bought = await sumOf(sql`select ${stockNote.amount} as amount from ${stockNote}
-    where ${and(eq(stockNote.teamId, teamId), isBetween(stockNote.createDate, entered), eq(stockNote.noteType, '采购入库'))}`)
-  const parts = { 销售: sold, 收款: received, 充值: charged, 进货: bought }
+  const parts = {
+    销售: await sumOf(sale.saleAmt, sale.createDate),
+    收款: await sumOf(payment.amount, payment.paidAt, eq(payment.kind, 'sale')),
+    充值: await sumOf(payment.amount, payment.paidAt, eq(payment.kind, 'charge')),
+    进货: await sumOf(stockNote.amount, stockNote.createDate, eq(stockNote.noteType, '采购入库')),
+  }
   const told = Object.entries(parts).filter(([, amount]) => compare(amount, '0'))
   if (told.length) return `${told.map(([what, amount]) => `${what}${formatMoney(amount)}元`).join('，')}`
 }

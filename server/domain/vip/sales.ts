@@ -1,7 +1,7 @@
 import { and, asc, desc, eq, notInArray, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { compare, subtract } from '../../../rules/decimals'
+import { compare } from '../../../rules/decimals'
 import { formatMoney } from '../../../rules/numbers'
 import { addUpSale, maxCardPayment, priceLine, allocate } from '../../../rules/vip'
 import * as fields from '../../calls/fields'
@@ -12,7 +12,7 @@ import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
 import { asInserted, orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
-import { customer, repayment, sale, saleLine } from '../../tables/vip'
+import { customer, sale, saleLine } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
 import { changeBalances, requireWholeTimes, servicesLeft } from './cards'
 import { withPicture } from '../goods/goods'
@@ -97,7 +97,7 @@ async function walkInOf(db: Database, teamId: string) {
   return walkIn!.cusId
 }
 
-export async function updateSale(db: Database, { team, member }: Membership, record: Sale, body: Content) {
+export async function updateSale(db: Database, team: Team, record: Sale, body: Content) {
   const { saleId, teamId, ifSo, saleDate } = record
   const { head, lines } = computeAmounts(body, record)
   const before = await readSaleLines(db, eq(saleLine.saleId, saleId))
@@ -124,9 +124,6 @@ export async function updateSale(db: Database, { team, member }: Membership, rec
         target: [saleLine.saleId, saleLine.prodId],
         set: asInserted(position, qty, stdPrice, disRate, price, amt, saleAmt, remark, leftOn),
       })
-    // Counts the difference as received, or paid back, today: the day of the sale may have been reported already.
-    const recAmt = 'recAmt' in head ? subtract(head.recAmt, record.recAmt) : '0'
-    if (compare(recAmt, '0')) await db.insert(repayment).values({ teamId, saleId, recAmt, creatorId: member.userId })
   }
   const prodIds = prodIdsOf([...before, ...lines])
   await changeBalances(db, team, record.cusId, () => changeStock(db, team, prodIds, write, saleDate))
@@ -137,7 +134,7 @@ export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sa
   if (lines.some(({ sdId }) => sdId)) refuse('该销售单已有发货单，请先删除发货单')
   await changeBalances(db, team, cusId, () =>
     changeStock(db, team, prodIdsOf(lines), async () => {
-      for (const table of [repayment, saleLine, sale]) await db.delete(table).where(eq(table.saleId, saleId))
+      for (const table of [saleLine, sale]) await db.delete(table).where(eq(table.saleId, saleId))
     }),
   )
 }
