@@ -89,7 +89,7 @@ test('leaving a form after a lost reply asks for confirmation, even if nothing w
   expect((await samples.ask('/check/check/getList', { teamId, pointId })).obj.list).toHaveLength(1)
 })
 
-test('after a lost reply, a copied form can be corrected and isn’t copied twice', async () => {
+test('after a lost reply, a copied form can be corrected and isn’t copied twice, even by a hasty tap', async () => {
   const teamId = samples.teamOf('appr')
   const { formId } = (await samples.find('appr', 'form/getList', 'formId'))!
   await lin.open(`/appr/form/edit?${new URLSearchParams({ teamId, formId: String(formId), type: 'copy' })}`)
@@ -100,7 +100,23 @@ test('after a lost reply, a copied form can be corrected and isn’t copied twic
   await loseReply('/appr/form/create')
   await saveAs('副本甲')
   await lin.sees(/网络中断/)
+
+  // Going back meanwhile asks whether to leave. The reply then replaces this question just as the person answers it.
+  let reply = () => {}
+  const isHeld = new Promise<void>((resolve) => (reply = resolve))
+  await lin.page.route('**/appr/form/create', (route) => isHeld.then(() => route.continue()), { times: 1 })
   await saveAs('副本乙')
+  await lin.page.goBack()
+  await lin.sees('继续填写')
+  const { x, y } = (await lin.shown('继续填写').boundingBox())!
+  const browser = await lin.page.context().newCDPSession(lin.page)
+  await browser.send('Animation.enable')
+  // On a busy machine, half a second would end before the tap.
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 0.01 })
+  reply()
+  await lin.sees('再提交一次')
+  await lin.page.touchscreen.tap(x + 5, y + 5)
+  await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
   await lin.tap('修改已保存的')
   await lin.sees('编辑审批流程')
   await lin.tap('保存')

@@ -223,6 +223,41 @@ test('a text typed over a selection of several lines replaces just these lines, 
   }
 })
 
+test('Backspace below a table marks it; a letter keeps the table, another Backspace deletes it', async () => {
+  const { page, tap } = author
+  const text = textOf(author)
+  await author.leave()
+  await tap('小满通知')
+  await page.getByLabel('新增').click()
+  await text.click()
+  await paste(author, '早班', '<table><tr><td>早班</td><td>小满</td></tr></table>')
+  await text.locator('p').last().click()
+  const keyboard = await page.context().newCDPSession(page)
+  const pressHardware = () => page.keyboard.press('Backspace')
+  /** On-screen keyboards send no key, only the command. */
+  const pressOnScreen = async () => {
+    const key = { windowsVirtualKeyCode: 229, key: 'Unidentified' }
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key, commands: ['deleteBackward'] })
+    await keyboard.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key })
+  }
+  const lines = () => text.locator('p').allInnerTexts()
+  const marked = text.locator('.selectedCell')
+  for (const press of [pressHardware, pressOnScreen]) {
+    await press()
+    await marked.waitFor()
+    await page.keyboard.type('班')
+    expect(await lines()).toEqual(['早班', '小满', '班'])
+    expect(await marked.count()).toBe(0)
+    await press()
+    await press()
+    await marked.waitFor()
+    await press()
+    expect(await text.locator('table').count()).toBe(0)
+    await page.keyboard.press('Control+z')
+    expect(await lines()).toEqual(['早班', '小满', '\n'])
+  }
+})
+
 test('a form linked from a notice is submitted with a photo, to the team that made the form', async () => {
   const { ask, teamOf, find } = await openSamples(author)
   const teamId = teamOf('notice')

@@ -1,8 +1,14 @@
 import { closeDialog, showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
+import { getOpenOverlays } from './overlays'
+import { coverScreen } from './tappedPlace'
 
 /** Options of every dialog. The back button must not close it, or the caller would wait for the result forever. */
-const modal = (message: string) => ({ title: '提示', message, 'aria-label': message, closeOnPopstate: false })
+function modal(message: string) {
+  const replaced = getOpenOverlays().find((layer) => layer.matches('body > .van-dialog'))?.ariaLabel
+  if (replaced && replaced !== message) coverScreen()
+  return { title: '提示', message, 'aria-label': message, closeOnPopstate: false }
+}
 
 /** Shows a message and resolves when the person has closed it. */
 export const tell = (message: string, options: DialogOptions = {}) => showDialog({ ...modal(message), ...options })

@@ -18,6 +18,11 @@ export function coverTappedPlace(milliseconds = 300) {
   const animation = show(milliseconds)
   animation.onfinish = () => (endedAt = Math.max(endedAt, Number(animation.startTime) + milliseconds))
 }
+/** Catches taps everywhere for half a second: a question has replaced another one that somebody may be about to answer. */
+export function coverScreen() {
+  const frame = { visibility: 'visible', left: 0, top: 0, width: '100vw', height: '100vh', margin: 0 }
+  cover.animate([frame, frame], 500)
+}
 /** Whether something new has just appeared. */
 export const isCovering = () => cover.getAnimations().length > 0
 

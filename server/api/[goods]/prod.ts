@@ -1,7 +1,7 @@
 import { and, eq, inArray, ne } from 'drizzle-orm'
 import * as v from 'valibot'
 import { maxCodeLength } from '../../../rules/codes'
-import { add, compare, multiply } from '../../../rules/decimals'
+import { add, multiply } from '../../../rules/decimals'
 import { goodsRights } from '../../../rules/goods'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -22,7 +22,7 @@ import {
 import { saveLevelPrices, toLevelPriceFields, savedLevelPrices } from '../../domain/goods/levelPrices'
 import { nextCode } from '../../domain/numbering'
 import { changeStock } from '../../domain/goods/stock'
-import { goods, goodsCategory, goodsLevelPrice, stockNoteLine } from '../../tables/goods'
+import { goods, goodsCategory, goodsLevelPrice, openingDate, stockNoteLine } from '../../tables/goods'
 import { lendLine } from '../../tables/lend'
 import { chargeLine, saleLine } from '../../tables/vip'
 
@@ -140,8 +140,6 @@ export const create = command(
 )
 
 const editor = allowedTo('edit', goodsRights)
-/** Date of the opening stock in the database: before all other movements. */
-const beginning = '0001-01-01'
 
 export const update = overwrite(recordGuard(goods, 'prodId', editor), content, async (context, body) => {
   const { db, team, record, sent } = context
@@ -150,9 +148,8 @@ export const update = overwrite(recordGuard(goods, 'prodId', editor), content, a
   // If the opening stock was valued at the purchase price, a corrected purchase price changes its value, too.
   const isOpeningPrice = record.initPrice === record.inPrice || multiply(record.initQty, record.initPrice) === '0'
   if (isOpeningPrice) row.initPrice ??= row.inPrice
-  const isLess = row.initQty !== undefined && compare(row.initQty, record.initQty) < 0
   const write = () => db.update(goods).set(row).where(eq(goods.prodId, prodId))
-  await changeStock(db, team, [prodId], write, isLess ? beginning : undefined)
+  await changeStock(db, team, [prodId], write, openingDate)
   await saveLevelPrices(db, team, prodId, sent)
   return saved()
 })

@@ -272,7 +272,7 @@ export const take = command(
     requireAct(context, 'lend')
     const lendStatus = record.ifNeedReturn === 'Y' ? '待归还' : '已出库'
     const write = () => change(db, record, { lendStatus, lendDate: now, lendRemark })
-    await changeStock(db, team, await goodsIn(db, record), write, today())
+    await changeStock(db, team, await goodsIn(db, record), write, sql`current_date`)
     return saved(null, '出库成功')
   },
 )

@@ -230,6 +230,16 @@ test.each<[name: string, movements: Movement[], march: Month, april: Month]>([
     ['6.67', '0.00', '6.67', '0.00', '3.33'],
   ],
   [
+    'half a cent is rounded up, also on later days',
+    [
+      ['03-05', 'in', 6, '1.6683'],
+      ['03-09', 'sold', 3],
+      ['04-09', 'out', 1],
+    ],
+    ['0.00', '10.01', '5.00', '5.01', '54.99'],
+    ['5.01', '0.00', '1.67', '3.34', '0.00'],
+  ],
+  [
     'goods sold before they came in keep the last price, and the difference is a cost of the day they come in',
     [
       ['03-05', 'in', 10, '5'],

@@ -99,8 +99,7 @@ export async function updateNote(db: Database, { team, member }: Membership, not
     await db.delete(stockNoteLine).where(and(eq(stockNoteLine.noteId, noteId), isSurplus))
   }
   const prodIds = prodIdsOf([...before, ...body.itemList])
-  const firstDay = head.noteDate < note.noteDate ? head.noteDate : note.noteDate
-  await changeStock(db, team, prodIds, write, firstDay)
+  await changeStock(db, team, prodIds, write, note.noteDate, head.noteDate)
 }
 
 export async function removeNote(db: Database, team: Team, { noteId, noteDate }: Note) {

@@ -1,6 +1,6 @@
-import { and, asc, desc, eq, gt, inArray, sql } from 'drizzle-orm'
+import { and, asc, eq, gt, gte, inArray, lt, sql, type SQL } from 'drizzle-orm'
 import { goodsNoun } from '../../../products'
-import { compare, subtract } from '../../../rules/decimals'
+import { compare, negate, subtract, sum } from '../../../rules/decimals'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -82,62 +82,48 @@ export async function refuseDisabled(db: Database, prodIds: readonly string[]) {
  * Locks these goods and runs `change`, which changes their stock. Every such change must go through here, even if it
  * only adds stock: otherwise, two could end in a deadlock.
  *
- * Unless the team allows negative stock, refuses the call if the stock would fall below zero: now or, with `firstDay`,
- * on that day or any day since.
+ * `days` are all days on which `change` lets goods come in or leave; omit them if it only adds stock. Unless the team
+ * allows negative stock, refuses the call if the stock would fall below zero on one of these days or later.
  */
 export async function changeStock<T>(
   db: Database,
   team: Team,
   ids: readonly string[],
   change: () => Promise<T>,
-  firstDay?: string,
+  ...days: (string | SQL)[]
 ) {
   const locked = await lockGoods(db, team, ids)
-  if (!locked.length || settingsOf(team).ifEnableNegativeStock === 'Y') return change()
+  if (!locked.length || !days.length || settingsOf(team).ifEnableNegativeStock === 'Y') return change()
 
+  const { prodId, day, inQty, outQty, qty } = stockDay
   const prodIds = locked.map(({ prodId }) => prodId)
-  const before = await stockSince(db, team.teamId, prodIds, firstDay)
+  const isOfGoods = and(eq(stockDay.teamId, team.teamId), inArray(prodId, prodIds))
+  const changedDays = sql.join(days, sql`, `)
+  const readMoves = () =>
+    db
+      .select({ prodId, day, qty: plainNumber(sql`${inQty} - ${outQty}`) })
+      .from(stockDay)
+      .where(and(isOfGoods, sql`${day} in (${changedDays})`))
+  const before = await readMoves()
   const result = await change()
-  const after = await stockSince(db, team.teamId, prodIds, firstDay)
-  for (const { prodId, prodName, unit } of locked) {
-    const days = after(prodId)
-    const short = days.filter(({ qty }) => compare(qty, '0') < 0)
-    if (!short.length) continue
-    const daysBefore = before(prodId)
-    const hadOn = (wanted: string) => daysBefore.findLast(({ day }) => day <= wanted)!.qty
+  const reverted = before.map((move) => ({ ...move, qty: negate(move.qty) }))
+  const changesOf = createGroupFinder([...(await readMoves()), ...reverted], 'prodId')
+
+  const isSinceChange = gte(day, sql`least(${changedDays})::date`)
+  const short = await db
+    .select({ prodId, day, qty: plainNumber(qty) })
+    .from(stockDay)
+    .where(and(isOfGoods, isSinceChange, lt(qty, '0')))
+    .orderBy(asc(prodId), asc(day))
+  for (const found of short) {
+    const changes = changesOf(found.prodId).filter((change) => change.day <= found.day)
+    const added = sum(changes.map((change) => change.qty))
     // Stock that was below zero before may still rise.
-    const worse = short.find(({ day, qty }) => compare(qty, hadOn(day)) < 0)
-    if (!worse) continue
-    const when = worse === days.at(-1) ? '库存不足，现有' : `在${worse.day}库存不足，当天只有`
-    refuse(`“${prodName}”${when}${formatUpToFourDecimals(hadOn(worse.day))}${unit}`)
+    if (compare(added, '0') >= 0) continue
+    const { prodName, unit } = locked.find(({ prodId }) => prodId === found.prodId)!
+    const hasLater = await db.$count(stockDay, and(isOfGoods, eq(prodId, found.prodId), gt(day, found.day)))
+    const when = hasLater ? `在${found.day}库存不足，当天只有` : '库存不足，现有'
+    refuse(`“${prodName}”${when}${formatUpToFourDecimals(subtract(found.qty, added))}${unit}`)
   }
   return result
-}
-
-/**
- * Returns a function that finds the stock of goods: only today's or, with `since`, the stock at the end of that day and
- * of each later day on which it changed.
- */
-async function stockSince(db: Database, teamId: string, prodIds: readonly string[], since = '') {
-  const now = await stockByGoods(db, teamId, prodIds)
-  const { prodId, day, inQty, outQty } = stockDay
-  const isLater = and(eq(stockDay.teamId, teamId), inArray(prodId, [...prodIds]), gt(day, since))
-  const moves = since
-    ? await db
-        .select({ prodId, day, qty: plainNumber(sql`${inQty} - ${outQty}`) })
-        .from(stockDay)
-        // Also reads days that have lost all their documents: their stock may have fallen.
-        .where(isLater)
-        .orderBy(desc(day))
-    : []
-  const movesOf = createGroupFinder(moves, 'prodId')
-  return (prodId: string) => {
-    let left = now.get(prodId)?.stockQty ?? '0'
-    const days = movesOf(prodId).map(({ day, qty }) => {
-      const atItsEnd = { day, qty: left }
-      left = subtract(left, qty)
-      return atItsEnd
-    })
-    return [...days, { day: since, qty: left }].reverse()
-  }
 }
