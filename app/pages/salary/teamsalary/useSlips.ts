@@ -40,8 +40,8 @@ export function useSlips(source: () => Source) {
    * whole row, because what was chosen for one must never apply to another. For equal rows, the key includes the row number.
    */
   const keys = computed(() => {
-    // Somebody who also signs a total keeps the name as the key of their own row.
-    const nameOf = (line: PersonPay) => comparableName(line.userName) + (startsUnticked(line) ? ' 合计' : '')
+    // Somebody who also has a hidden row or signs a total keeps the name as the key of their own row.
+    const nameOf = (line: PersonPay) => comparableName(line.userName) + (startsUnticked(line) ? ' 不上传' : '')
     const times = countEach(lines.value.map(nameOf))
     const bearers = countEach(source().members.map(({ userName }) => comparableName(userName)))
     const textOf = ({ cells }: PersonPay) => cells.join('\n')
@@ -118,10 +118,12 @@ export function useSlips(source: () => Source) {
     }),
     /** Members whose name is in the sheet, but who get no payslip, each with the text in the column of net pay. */
     membersWithoutSlip: computed(() => {
-      const { titles, columns, members, leftOut } = source()
+      const { titles, columns, members } = source()
       const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
       const notSent = lines.value.map(({ cells }) => cells).filter((cells) => isLeftOut(cells) || !ownerOf(cells))
-      const rows = new Map([...leftOut, ...notSent].map((cells) => [comparableName(cells[nameColumn]!), cells]))
+      const rows = new Map(
+        [...source().leftOut, ...notSent].map((cells) => [comparableName(cells[nameColumn]!), cells]),
+      )
       const paid = new Set(people.value.map(({ cells }) => ownerOf(cells)))
       return members.flatMap(({ userId, userName }) => {
         const pay = rows.get(comparableName(userName))?.[amountColumn]
