@@ -62,50 +62,44 @@ interface SummedRow {
   figures: number[]
 }
 
-/**
- * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": they add up all people
- * above, or those since the last total, which are a department. Totals may leave out hidden people. A boss who earns as
- * much as the others together can be marked, too, and may be part of the totals below.
- */
+/** Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42". */
 function markTotals(rows: SummedRow[]) {
-  const kinds = ['everybody', 'department', 'everybody with the boss'] as const
-  const nobody: Sum = { people: 0, figures: [] }
-  const sums = kinds.flatMap((kind) => [false, true].map((skipsHidden) => ({ kind, skipsHidden, ...nobody })))
+  const nameIn = ({ line }: SummedRow) => comparableName(line?.userName ?? '')
+  const times = countEach(rows.map(nameIn))
   // Lists side by side were read one after the other, but their total is below all of them.
-  for (const row of rows.sort((one, other) => one.row - other.row)) {
-    const { line, figures } = row
-    if (line) line.isTotal = isTotalOf(sums, row, rows)
-    for (const sum of sums) {
-      if (!line || (line.isTotal && sum.kind !== 'everybody with the boss')) {
-        if (sum.kind === 'department') Object.assign(sum, nobody)
-      } else if (!line.isHidden || !sum.skipsHidden) {
-        if (figures[0]) sum.people++
-        sum.figures = figures.map((figure, column) => (figure || 0) + (sum.figures[column] ?? 0))
-      }
-    }
+  rows.sort((one, other) => one.row - other.row)
+  for (const [index, row] of rows.entries()) {
+    const hasOwnRow = times.get(nameIn(row))! > 1
+    if (row.line) row.line.isTotal = summable(rows.slice(0, index)).some((others) => addsUp(row, others, hasOwnRow))
   }
 }
 
-interface Sum {
-  people: number
-  figures: number[]
+/** Returns the groups of rows that a total may add up. It may leave out hidden people. */
+function summable(above: SummedRow[]) {
+  const isTotal = ({ line }: SummedRow) => !line || line.isTotal
+  return [above, above.filter(({ line }) => !line?.isHidden)].flatMap((rows) => [
+    rows.filter((row) => !isTotal(row)),
+    // A department begins after the last total.
+    rows.slice(rows.findLastIndex(isTotal) + 1),
+    // A boss who earns as much as the others together may have been taken for a total.
+    rows,
+  ])
 }
 
 /**
- * Whether the net pay in a row is one of the sums. As this may be a coincidence, the same name must also have a smaller
- * amount, or all figures in the row must be sums.
+ * Whether a row is the total of others. A net pay that equals their sum may be a coincidence: all other figures must be
+ * sums, too, unless there are several people and whoever has signed also has a row of their own.
  */
-function isTotalOf(sums: Sum[], row: SummedRow, rows: SummedRow[]) {
-  const possible = sums.filter((sum) => sum.people && isSum(row.figures.slice(0, 1), sum))
-  const nameIn = ({ line }: SummedRow) => line && comparableName(line.userName)
-  const others = possible.length ? rows.filter((other) => other !== row && nameIn(other) === nameIn(row)) : []
-  if (others.some(({ figures }) => figures[0]! <= row.figures[0]!)) return true
-  return possible.some((sum) => sum.people + others.length > 1 && isSum(row.figures, sum))
+function addsUp({ figures }: SummedRow, others: SummedRow[], hasOwnRow: boolean) {
+  const paid = others.filter(({ figures }) => figures[0]).length
+  if (!paid || (paid === 1 && !hasOwnRow)) return false
+  const compared = paid > 1 && hasOwnRow ? figures.slice(0, 1) : figures
+  return compared.every((figure, column) => {
+    const sum = others.reduce((total, { figures }) => total + (figures[column] || 0), 0)
+    // The sheet may have added up amounts with more decimals: each person can change the sum by half a cent.
+    return !(Math.abs(sum - figure) > others.length * 0.0051)
+  })
 }
-
-/** The sheet may have added up amounts with more decimals: each person can change the sum by half a cent. */
-const isSum = (figures: number[], sum: Sum) =>
-  !figures.some((figure, column) => Math.abs(sum.figures[column]! - figure) > sum.people * 0.0051)
 
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
