@@ -199,6 +199,7 @@ test.each([
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
   [['员工', '户名', '工时'], '', ''],
   [['员工姓名/Name', 'Bank Name', '实发'], '员工姓名/Name', '实发'],
+  [['Staff Name', 'Bank Name', '实发'], 'Staff Name', '实发'],
 ])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {
   const sheet = readPaySheet([['12月'], titles, titles.map(() => '1')])
   expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })

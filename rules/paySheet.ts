@@ -156,13 +156,12 @@ const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.
 function findNameTitles(rows: Row[]) {
   const columnsOf = (row: Row, kind: RegExp) =>
     row.flatMap((cell, column) => (cell && kind.test(bare(cell.text)) ? column : []))
-  const fits = (row: Row, kind: RegExp) => {
-    if (!columnsOf(row, kind).length) return false
+  const fits = (row: Row, kind: RegExp) =>
+    columnsOf(row, kind).length > 0 &&
     // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
-    if (kind === holderTitle) return row.some((cell) => bestOf(amountTitles, textsOf([cell])))
+    (kind !== holderTitle || row.some((cell) => bestOf(amountTitles, textsOf([cell])))) &&
     // Headings and remarks may contain "姓名", too.
-    return !otherNameTitles.includes(kind) || (row.filter(Boolean).length > 1 && !row.some(showsAmount))
-  }
+    (kind !== otherNameTitle || (row.filter(Boolean).length > 1 && !row.some(showsAmount)))
   const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
   return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
@@ -355,12 +354,12 @@ function lowerTitles(titles: string[]) {
  * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
  */
 const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
-const otherNameTitles = [/姓名|^name$/i, /name/i]
+const otherNameTitle = /姓名|^(employee|full|staff)?name/i
 const nameTitles = [
   /^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/,
   /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/,
   holderTitle,
-  ...otherNameTitles,
+  otherNameTitle,
 ]
 const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
