@@ -69,12 +69,20 @@ test('the office learns which members in the sheet get no payslip', () => {
     ['王芳', 4000],
     ['赵总', 9000],
     ['临时工', ''],
+    ['陈静', 3100],
+    ['陈静', 2100],
   ]
-  const members = ['张伟', '李娜', '王芳', '赵总', '小周'].map((userName) => ({ userId: userName, userName }))
+  const members = ['张伟', '李娜', '王芳', '赵总', '陈静', '小周'].map((userName) => ({ userId: userName, userName }))
   const sheet = readPaySheet([['姓名', '实发'], ...rows], [], new Set([3]))
   const columns = guessColumns(sheet)
   const slips = useSlips(() => ({ ...readPayLines(sheet, columns), titles: sheet.titles, columns, members, ticks: {} }))
-  expect(slips.membersWithoutSlip).toEqual(['李娜（#N/A）', '王芳（4000）', '赵总（9000）'])
+  expect(slips.membersWithoutSlip).toEqual([
+    '李娜（#N/A）',
+    '王芳（4000）',
+    '赵总（9000）',
+    '陈静（3100）',
+    '陈静（2100）',
+  ])
 })
 
 test('a boss who earns the sum of all others can be added, also for a corrected file', () => {

@@ -116,19 +116,16 @@ export function useSlips(source: () => Source) {
         })),
       }
     }),
-    /** Members whose name is in the sheet, but who get no payslip, each with the text in the column of net pay. */
+    /** Names in the sheet whose members get no payslip, each with the text in the column of net pay. */
     membersWithoutSlip: computed(() => {
-      const { titles, columns, members } = source()
+      const { titles, columns, members, leftOut: unpaid } = source()
       const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+      const receivers = new Set(people.value.map(({ cells }) => ownerOf(cells)))
+      const others = members.filter(({ userId }) => !receivers.has(userId))
+      const names = new Set(others.map(({ userName }) => comparableName(userName)))
       const notSent = lines.value.map(({ cells }) => cells).filter((cells) => isLeftOut(cells) || !ownerOf(cells))
-      const rows = new Map(
-        [...source().leftOut, ...notSent].map((cells) => [comparableName(cells[nameColumn]!), cells]),
-      )
-      const paid = new Set(people.value.map(({ cells }) => ownerOf(cells)))
-      return members.flatMap(({ userId, userName }) => {
-        const pay = rows.get(comparableName(userName))?.[amountColumn]
-        return pay === undefined || paid.has(userId) ? [] : userName + (pay && `（${pay}）`)
-      })
+      const found = [...unpaid, ...notSent].filter((cells) => names.has(comparableName(cells[nameColumn]!)))
+      return found.map((cells) => cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`))
     }),
     /**
      * The sheet's rows in groups, including those that the person has left out. Choosing a member doesn't move a row to
