@@ -1,3 +1,4 @@
+import type { Dialog } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
@@ -12,10 +13,16 @@ beforeAll(async () => {
 
 /** Does what a cheap phone does with an app in the background: drops it, and loads it anew. */
 async function dropApp() {
-  const { page } = phone
-  page.once('dialog', (question) => question.accept())
-  await page.reload()
+  await reload()
   await phone.hasLoaded()
+}
+
+async function reload() {
+  const { page } = phone
+  const leave = (question: Dialog) => question.accept()
+  page.on('dialog', leave)
+  await page.reload()
+  page.off('dialog', leave)
 }
 
 test('a form keeps what was typed, saves no second record, and notices changes by others', async () => {
@@ -58,6 +65,85 @@ test('a form keeps what was typed, saves no second record, and notices changes b
   await phone.tap('保存')
   await phone.sees('保存成功')
   expect(await saved()).toMatchObject({ detail: '打车回来', amount: '45.00' })
+})
+
+test('if the app is dropped before the person has chosen between two versions, saving asks again', async () => {
+  const { page } = phone
+  const teamId = samples.teamOf('cash')
+  const record = { inOut: 'out', detail: '打车', amount: '30', recDate: '2024-03-01' }
+  const { recId } = (await samples.ask('/cash/rec/create', { teamId, ...record })).obj
+  await phone.open(`/cash/rec/edit_out?teamId=${teamId}&recId=${recId}`)
+  await phone.type('请输入摘要', '打车回来')
+  await samples.ask('/cash/rec/update', { recId, ...record, detail: '打车送货' })
+  await phone.tap('保存')
+  await phone.sees('有人也改了这些内容')
+  await dropApp()
+  expect(await page.getByPlaceholder('请输入摘要').inputValue()).toBe('打车回来')
+  await phone.tap('保存')
+  await phone.tap('保留现在的')
+  await phone.sees('保存成功')
+  expect((await samples.ask('/cash/rec/getInfo', { recId })).obj.detail).toBe('打车送货')
+})
+
+test('a new customer stays at its step, with the typed address and the chosen salesperson', async () => {
+  const { page } = phone
+  const teamId = samples.teamOf('crm')
+  await phone.standAt({ latitude: 30.25, longitude: 120.16 })
+  await phone.open(`/crm/cus/edit?teamId=${teamId}`)
+  await phone.hasLoaded()
+  await page.getByLabel('客户名称').fill('晨光花店')
+  await phone.tap('下一步')
+  await phone.hasLoaded()
+  const address = page.getByLabel('地址', { exact: true })
+  await address.fill('湖滨路8号')
+  await phone.tap('业务员')
+  await phone.tap('周白露')
+  let answer = () => {}
+  const isAnswered = new Promise<void>((resolve) => (answer = resolve))
+  await page.route('**/crm/team/getInfo', async (route) => {
+    await isAnswered
+    await route.continue()
+  })
+  await reload()
+  await address.click()
+  answer()
+  await phone.hasLoaded()
+  await phone.tap('保存')
+  await phone.tap('暂不创建')
+  const { list } = (await samples.ask('/crm/cus/getList', { teamId, cusName: '晨光花店', page: 1, rows: 9 })).obj
+  expect(list).toMatchObject([{ address: '湖滨路8号', salesName: '周白露' }])
+})
+
+test('after a crash, unsaved input comes back, but not what was saved', async () => {
+  const { page } = phone
+  const teamId = samples.teamOf('cash')
+  const detail = page.getByPlaceholder('请输入摘要')
+  /** Ends the app as a crash does: it isn't told, and can't store anything any more. */
+  async function crash() {
+    await page.evaluate(() => addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), true))
+    await dropApp()
+  }
+  await phone.open(`/cash/rec/edit_out?teamId=${teamId}`)
+  await page.getByLabel('￥').fill('30')
+  await detail.fill('打车去车站')
+  await dropApp()
+  await crash()
+  expect(await detail.inputValue()).toBe('打车去车站')
+
+  await detail.fill('打车去机场')
+  let isSaved = () => {}
+  const saving = new Promise<void>((resolve) => (isSaved = resolve))
+  await page.route('**/cash/rec/create', (route) => route.fetch().then(isSaved), { times: 1 })
+  await phone.tap('保存')
+  await saving
+  await crash()
+  expect(await detail.inputValue()).toBe('打车去机场')
+  await phone.tap('保存')
+  await phone.sees('保存成功')
+  expect((await samples.ask('/cash/rec/getList', { teamId, detail: '打车去机场' })).obj.list).toHaveLength(1)
+
+  await crash()
+  expect(await detail.inputValue()).toBe('')
 })
 
 test('a stock count stays, but a note that was being made from it closes', async () => {

@@ -33,23 +33,23 @@ export function takeStoredInput(pageKey: string) {
   return input
 }
 
-/** Stores the unsaved input of these pages whenever the app goes into the background. */
-export function storeInputInBackground(pages: readonly StackedPage[]) {
+/**
+ * Stores the unsaved input of these pages, in place of what was stored before. Forms call this when they are sent and
+ * when the reply arrives: after a crash, a saved form would otherwise come back as unsaved.
+ */
+export function storeInput(pages: readonly StackedPage[]) {
   // A page that hasn't loaded since the last reload still has its stored input.
   const inputOf = ({ storedInput, unsavedNotice, inputToStore }: StackedPage) =>
     storedInput ?? (unsavedNotice?.() ? inputToStore?.() : undefined)
-  document.addEventListener('visibilitychange', () => {
-    // Old input must not stay there: it may be saved from now on.
-    sessionStorage.removeItem(storedAs)
-    if (!document.hidden) return
-    const all: StoredInput = {
-      userId: person(),
-      pages: Object.fromEntries(pages.map((page) => [page.key, inputOf(page)])),
-    }
-    try {
-      sessionStorage.setItem(storedAs, JSON.stringify(all))
-    } catch {
-      // If the storage is full, the input is simply not remembered.
-    }
-  })
+  const all: StoredInput = {
+    userId: person(),
+    pages: Object.fromEntries(pages.map((page) => [page.key, inputOf(page)])),
+  }
+  // Old input must not stay there: it may have been saved since.
+  sessionStorage.removeItem(storedAs)
+  try {
+    sessionStorage.setItem(storedAs, JSON.stringify(all))
+  } catch {
+    // If the storage is full, the input is simply not remembered.
+  }
 }

@@ -2,7 +2,7 @@ import { ref, shallowReactive, type Component } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { storeInputInBackground, takeStoredInput } from './keptInput'
+import { storeInput, takeStoredInput } from './keptInput'
 import { closeOverlay } from './overlays'
 import { coverTappedPlace } from './tappedPlace'
 import type { HandledError } from '../utils/request'
@@ -64,7 +64,7 @@ export interface NotMemberNotice {
 }
 
 export const stack = shallowReactive<StackedPage[]>([])
-storeInputInBackground(stack)
+document.addEventListener('visibilitychange', () => document.hidden && storeInput(stack))
 export const currentPage = () => stack.at(-1)
 
 export const unsavedInput = '填写的内容还没有保存'

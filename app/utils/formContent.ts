@@ -26,11 +26,20 @@ export function useFormContent<Fields extends object>(blank: Fields, begun: Part
     isChanged: () => inText() !== content.known,
     /** Makes the form count as unchanged from now on. */
     remember: () => void (content.known = inText()),
-    /** Fills in values that the person would probably choose. They alone don't count as unsaved input. */
+    /** Whether the person has changed one of these fields since it was loaded, saved or suggested. */
+    isTyped(names: readonly string[]) {
+      const [now, known] = [inText(), content.known].map((text) => JSON.parse(text))
+      return names.some((name) => JSON.stringify(now[name]) !== JSON.stringify(known[name]))
+    },
+    /**
+     * Fills in values that the person would probably choose, such as a category's id and name. Does nothing if they have
+     * changed one of these fields. Suggested values don't count as unsaved input.
+     */
     suggest(fields: Partial<Fields>) {
-      const isUntouched = !content.isChanged()
-      Object.assign(record, asTyped(fields))
-      if (isUntouched) content.remember()
+      if (content.isTyped(Object.keys(fields))) return
+      const suggested = asTyped(fields)
+      Object.assign(record, suggested)
+      content.known = JSON.stringify({ ...JSON.parse(content.known), ...suggested })
     },
     fieldsOf: (found: Partial<LoadedRecord<Fields>>) =>
       asTyped(

@@ -9,6 +9,8 @@ export interface Dispute {
   rows: { names: string[]; within: string; mine: string; theirs: string }[]
   labels: Readonly<Record<string, string | undefined>>
   choose(whose: 'mine' | 'theirs'): void
+  /** What the person had seen before. It is stored until they have chosen, so that the form asks again after a reload. */
+  seen: { known: string; asOf?: string }
 }
 
 type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
@@ -25,20 +27,21 @@ export interface FormMergeSettings<Fields> extends JoinSettings<Fields> {
  * the person whose version to take.
  */
 export async function joinOthersChanges<Fields extends object>(
-  form: { dispute?: Dispute },
+  form: { dispute?: Dispute; asOf?: string },
   content: FormContent<Fields>,
   { labels = {}, entryText, ...settings }: FormMergeSettings<Fields>,
   loadAnew: (take: (reply: { obj: Partial<LoadedRecord<Fields>> }) => void) => Promise<void>,
   busyText = '加载中...',
 ) {
-  const before = JSON.parse(content.known) as Fields
+  const seen = { known: content.known, asOf: form.asOf }
   await whileBusy(busyText, () => loadAnew(({ obj }) => (content.known = JSON.stringify(content.fieldsOf(obj)))))
-  const [mine, theirs] = [JSON.parse(content.inText()), JSON.parse(content.known)] as [Fields, Fields]
+  const versions = [seen.known, content.inText(), content.known].map((text) => JSON.parse(text))
+  const [before, mine, theirs] = versions as [Fields, Fields, Fields]
   const { joined, yielding, disputed } = joinChanges({ before, mine, theirs }, settings)
   Object.assign(content.record, joined)
   if (!disputed.length) return
   const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-    form.dispute = { rows: disputedFieldTexts(disputed, joined, yielding, entryText), labels, choose }
+    form.dispute = { rows: disputedFieldTexts(disputed, joined, yielding, entryText), labels, choose, seen }
   })
   form.dispute = undefined
   if (whose === 'theirs') Object.assign(content.record, yielding)

@@ -6,6 +6,7 @@
  */
 
 import { onMounted, reactive, watch } from 'vue'
+import { storeInput } from '../shell/keptInput'
 import { useFrame } from '../shell/page'
 import { stack, unsavedInput } from '../shell/stack'
 import { useRequestState } from './requestState'
@@ -63,8 +64,6 @@ interface StoredForm<Fields> {
   sentAs?: Readonly<Record<string, string>>
   tries?: readonly string[]
   isOutcomeUnknown?: boolean
-  /** Numbers that the app had proposed; see proposedNumbers.ts. */
-  proposals?: Partial<Fields>
 }
 
 /**
@@ -119,7 +118,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       bound.add(part)
       return errors[part as Name]
     },
-    suggest: (fields: Partial<Fields>) => void (isPutBack || content.suggest(fields)),
+    suggest: content.suggest,
     /**
      * Suggests dates and times again each hour, until the person begins to write: a blank form that stays open
      * overnight would otherwise date the first record of the morning to the day before.
@@ -136,7 +135,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
         },
       )
     },
-    ...useProposedNumbers(content, stored?.proposals),
+    ...useProposedNumbers(content),
     save: () => trySaving(sendFirst),
     /**
      * Saves again after the server has asked something, such as whether an option was renamed. The `beforeSave`
@@ -153,8 +152,6 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   })
   let isGoingOn = false
 
-  /** True until the next tap or key after `putBack`: what pages suggest as they open would overwrite the input. */
-  let isPutBack = false
   /** Fills in what was typed before the app was loaded anew, or before the record was reopened. */
   function putBack() {
     const { record: typed, known, asOf, isOutcomeUnknown } = page.storedInput as StoredForm<Fields>
@@ -162,8 +159,6 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     Object.assign(record, typed)
     if (!known) return
     content.known = known
-    isPutBack = true
-    for (const type of ['pointerdown', 'keydown']) addEventListener(type, () => (isPutBack = false), { once: true })
     form.asOf = asOf
     page.isOutcomeUnknown = isOutcomeUnknown
   }
@@ -180,7 +175,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     sentAs: ids.unanswered,
     tries: lostReplies.tries(),
     isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
-    proposals: form.proposals(),
+    ...form.dispute?.seen,
   })
   page.unsavedNotice = () => {
     // The record may not have loaded since the app was loaded anew.
@@ -216,6 +211,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const sending = send({ ...record, ...form })
       lostReplies.watchSending(sending)
       keepDraft()
+      storeInput(stack)
       sending.then(
         () => {
           replaceErrors({})

@@ -4,6 +4,7 @@ import { toast, whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
 import { useFrame, usePage } from '../shell/page'
 import { silenceNetworkNotice } from '../shell/failures'
+import { storeInput } from '../shell/keptInput'
 import { currentPage, refreshCurrentPage, replace, stack, type Query } from '../shell/stack'
 import { formIds } from './formIds'
 import type { SavedRecordLink } from './lostReplies'
@@ -119,6 +120,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (!error.earlier) throw error
       error.isTold = true
       return askWhatIsMeant(error.earlier, subject)
+    } finally {
+      storeInput(stack)
     }
   }
 
