@@ -116,6 +116,7 @@ test('after a lost reply, a copied form can be corrected and isn’t copied twic
   reply()
   await lin.sees('再提交一次')
   await lin.page.touchscreen.tap(x + 5, y + 5)
+  await lin.page.getByRole('button', { name: '再提交一次' }).press('Enter')
   await browser.send('Animation.setPlaybackRate', { playbackRate: 1 })
   await lin.tap('修改已保存的')
   await lin.sees('编辑审批流程')

@@ -256,6 +256,11 @@ test('Backspace below a table marks it; a letter keeps the table, another Backsp
     await page.keyboard.press('Control+z')
     expect(await lines()).toEqual(['早班', '小满', '\n'])
   }
+  await paste(author, '晚班', '<table><tr><td>早班</td></tr></table><ul><li>晚班</li></ul>')
+  await text.getByText('晚班').click()
+  await page.keyboard.press('Home')
+  await pressOnScreen()
+  expect(await lines(), 'words of a list below a table').toContain('晚班')
 })
 
 test('a form linked from a notice is submitted with a photo, to the team that made the form', async () => {

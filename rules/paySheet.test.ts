@@ -24,9 +24,9 @@ test('the table is found below its heading, without empty rows and columns', () 
 })
 
 test('names are found below the title that the person has chosen', () => {
-  const cells = [['工资表'], ['序号', '姓名 Name', '实发 Net'], ['1', '张伟', '5000']]
+  const cells = [['工资表'], ['序号', '人员', '实发 Net'], ['1', '张伟', '5000']]
   expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
-  expect(readPaySheet(cells, [], undefined, '姓名 Name')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
+  expect(readPaySheet(cells, [], undefined, '人员')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
 })
 
 test.each([
@@ -141,6 +141,20 @@ test.each([
   expect(readPaySheet(cells)).toMatchObject({ titles: ['序号', '姓名', '实发', '部门'], rows })
 })
 
+test.each([
+  ['all read if they pay different people', '王芳', ['姓名', '实发工资', '工时'], '实发工资'],
+  ['left to the office if they pay the same people', '张伟', ['姓名', '实发工资', '工时', '到手'], ''],
+])('lists with different titles above the net pay are %s', (_, name, titles, payAmtField) => {
+  const sheet = readPaySheet([
+    ['姓名', '实发工资'],
+    ['张伟', 5000],
+    ['姓名', '工时', '到手'],
+    [name, 10, 300],
+  ])
+  expect(sheet.titles).toEqual(titles)
+  expect(guessColumns(sheet).payAmtField).toBe(payAmtField)
+})
+
 test('an empty column within a list doesn’t split it', () => {
   const cells = [
     ['姓名', undefined, '实发', '姓名', undefined, '实发'],
@@ -184,6 +198,7 @@ test.each([
   [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
   [['员工', '户名', '工时'], '', ''],
+  [['员工姓名/Name', 'Bank Name', '实发'], '员工姓名/Name', '实发'],
 ])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {
   const sheet = readPaySheet([['12月'], titles, titles.map(() => '1')])
   expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })

@@ -1,6 +1,6 @@
 import { parseDecimal, round } from './decimals'
 import { maxMoneyWholeDigits, type Money } from './money'
-import { bare, countEach } from './names'
+import { bare, comparableName, countEach } from './names'
 import { toFixedDecimals } from './numbers'
 
 /** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
@@ -40,8 +40,8 @@ interface FilledCell {
   text: string
   /** Index of the cell's row in the spreadsheet. */
   row: number
-  /** The number in the cell, if it has one. The text may show fewer decimals. */
-  value?: number
+  /** The number in the cell, or NaN. The text may show fewer decimals. */
+  value: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
   columns?: number
   /** Whether the cell is merged with cells below or above it. */
@@ -146,7 +146,7 @@ function textOf(cell: Cell) {
 function filled(cell: Cell, row: number): FilledCell | undefined {
   const text = textOf(cell)
   const value = typeof cell === 'object' ? cell.value : cell
-  return text ? { text, row, value: typeof value === 'number' ? value : undefined } : undefined
+  return text ? { text, row, value: typeof value === 'number' ? value : Number(parseDecimal(text, 10)) } : undefined
 }
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
@@ -156,21 +156,27 @@ const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.
 function findNameTitles(rows: Row[]) {
   const columnsOf = (row: Row, kind: RegExp) =>
     row.flatMap((cell, column) => (cell && kind.test(bare(cell.text)) ? column : []))
-  // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
-  const fits = (row: Row, kind: RegExp) =>
-    columnsOf(row, kind).length > 0 &&
-    (kind !== holderTitle || row.some((cell) => bestOf(amountTitles, textsOf([cell]))))
+  const fits = (row: Row, kind: RegExp) => {
+    if (!columnsOf(row, kind).length) return false
+    // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
+    if (kind === holderTitle) return row.some((cell) => bestOf(amountTitles, textsOf([cell])))
+    // Headings and remarks may contain "姓名", too.
+    return !otherNameTitles.includes(kind) || (row.filter(Boolean).length > 1 && !row.some(showsAmount))
+  }
   const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
   return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
 }
 
-/** Copies the text of a merged cell into each of its rows. */
+/**
+ * Copies the text of a merged cell into each of its rows, but not the number: if an amount is merged over several people,
+ * only the first gets it.
+ */
 function fillMerged(rows: Row[], merged: readonly MergedCells[]) {
   for (const { column, columns, top, bottom } of merged) {
     const cell = rows[top]?.[column]
     if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
     for (let row = top + 1; row <= bottom && row < rows.length; row++)
-      rows[row]![column] = cell && { ...cell, row, isRepeated: true }
+      rows[row]![column] = cell && { ...cell, row, value: NaN, isRepeated: true }
   }
 }
 
@@ -290,12 +296,28 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
   return nameColumn - before
 }
 
+/**
+ * Lists may have different titles for the same column, such as "实发工资" and "到手". Moves everything into the first of
+ * these columns, unless most people have several values, such as a wage and a bonus.
+ */
+function uniteColumns([first = 0, ...others]: number[], rows: Row[], nameColumns: number[]) {
+  const filledIn = (row: Row) => [first, ...others].filter((column) => row[column])
+  const nameIn = (row: Row) => comparableName(nameColumns.map((column) => row[column]?.text).join(''))
+  const times = [...countEach(rows.filter((row) => filledIn(row).length).map(nameIn)).values()]
+  const isRepeated = times.filter((values) => values > 1).length > times.length / 2
+  if (isRepeated || rows.some((row) => filledIn(row).length > 1)) return
+  for (const row of rows)
+    for (const column of others) if (row[column]) [row[first], row[column]] = [row[column], undefined]
+}
+
 function joined(lists: List[]) {
   const all = [...new Set(lists.flatMap((list) => list.titles))]
   const rows = lists.flatMap((list) => {
     const columns = all.map((title) => list.titles.indexOf(title))
     return list.rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
   })
+  const columnsOf = (kinds: RegExp[]) => all.flatMap((title, column) => (bestOf(kinds, [title]) ? column : []))
+  for (const kinds of [nameTitles, netTitles]) uniteColumns(columnsOf(kinds), rows, columnsOf(nameTitles))
   const filled = all.filter((_, column) => rows.some((row) => row[column]))
   // Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发")
   // would be taken for the net pay.
@@ -333,7 +355,13 @@ function lowerTitles(titles: string[]) {
  * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
  */
 const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
-const nameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/, holderTitle]
+const otherNameTitles = [/姓名|^name$/i, /name/i]
+const nameTitles = [
+  /^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/,
+  /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/,
+  holderTitle,
+  ...otherNameTitles,
+]
 const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { guessColumns, readPaySheet } from './paySheet'
-import { findMemberIds, readPayLines, tickColumns } from './salary'
+import { comparableTicks, findMemberIds, readPayLines, tickColumns } from './salary'
 
 const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
 test.each([
@@ -130,6 +130,60 @@ test.each([
   expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
+const cents = (value: number) => ({ value, text: value.toFixed(0) })
+test.each([
+  [
+    'a round wage that equals those of two colleagues',
+    [
+      ['张伟', 3300, 3000],
+      ['李娜', 5300, 5000],
+      ['王芳', 8200, 8000],
+    ],
+    [],
+  ],
+  [
+    'a head who also signs the total',
+    [
+      ['张伟', 3300, 3000],
+      ['王芳', 3200, 3000],
+      ['王芳', 6500, 6000],
+    ],
+    [2],
+  ],
+  [
+    'the signer of a one-person department',
+    [
+      ['张伟', 5300, 5000],
+      ['王芳', 5300, 5000],
+      ['王芳', 9000, 8700],
+    ],
+    [1],
+  ],
+  [
+    'a total without the cents',
+    [
+      ['张伟', cents(3000.4), 3],
+      ['李娜', cents(5000.4), 4],
+      ['王芳', cents(8000.8), 7],
+    ],
+    [2],
+  ],
+  [
+    'a signer whose total has other figures',
+    [
+      ['张伟', 3300, 3000],
+      ['李娜', 4300, 4000],
+      ['王芳', 2, 7000],
+      ['王芳', 5300, 5000],
+    ],
+    [2],
+  ],
+])('for %s, only signed totals are totals', (_, rows, totals) => {
+  const sheet = readPaySheet([['姓名', '底薪', '实发'], ...rows])
+  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  expect(lines.flatMap(({ isTotal }, index) => (isTotal ? index : []))).toEqual(totals)
+})
+
 test('people since a subtotal are a department', () => {
   const rows = [
     ['销售部', '张伟', 5000],
@@ -149,6 +203,7 @@ test.each([
   ['工时', '170:30', '-', true],
   ['入职', '2026年12月1日', '2018-01-03', true],
   ['单位社保', 900, 900, false],
+  ['雇主社保', 900, 900, false],
   ['评价分（不给员工看）', 7, 8, false],
   ['部门', '3号店', '销售部', false],
   ['备注', '明年不续签', undefined, false],
@@ -168,4 +223,17 @@ test.each([
   expect(tickColumns({ titles: sheet.titles, lines, columns, ticks: {} })).toEqual(
     isTicked === undefined ? others : { ...others, [title]: isTicked },
   )
+})
+
+test.each([
+  ['its heading has changed', { '扣款 · 养老': false }, ['代扣 · 养老'], false],
+  ['another column of its name was ticked', { '个人 · 养老': true, '单位 · 养老': false }, ['代扣 · 养老'], true],
+  ['it was added beside the hidden one', { '单位 · 养老': false }, ['个人 · 养老', '单位 · 养老'], true],
+  ['the ticked one was the employee’s', { '个人 · 养老': true }, ['单位 · 养老'], false],
+])('a column is shown or hidden if %s', (_, ticks, added, isTicked) => {
+  const titles = ['姓名', ...added, '实发']
+  const line = { userName: '张伟', payAmt: '5000.00', cells: ['张伟', ...added.map(() => '300'), '5000'] }
+  const lines = [{ ...line, row: 1, isHidden: false, isTotal: false }]
+  const columns = { userNameField: '姓名', payAmtField: '实发' }
+  expect(tickColumns({ titles, lines, columns, ticks: comparableTicks(ticks) })[added[0]!]).toBe(isTicked)
 })

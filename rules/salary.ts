@@ -1,4 +1,4 @@
-import { add, compare, parseDecimal, subtract } from './decimals'
+import { compare, parseDecimal } from './decimals'
 import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
@@ -17,7 +17,7 @@ export interface PersonPay {
   /** Index of the row in the spreadsheet. */
   row: number
   isHidden: boolean
-  /** Whether the amount is the sum of people above. The row then pays nobody, unless it is the boss's. */
+  /** Whether the row adds up people above. It then pays nobody, unless it is the boss's. */
   isTotal: boolean
 }
 
@@ -29,62 +29,83 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const [left, right] = [Math.min(nameColumn, amountColumn), Math.max(nameColumn, amountColumn)]
   const lines: PersonPay[] = []
+  const summed: SummedRow[] = []
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
-  /** Indexes of rows in the spreadsheet that say that they are totals. */
-  const namedTotals: number[] = []
   for (const [index, cells] of rows.entries()) {
-    const [name, pay] = [sources[index]![nameColumn], sources[index]![amountColumn]]
-    // If an amount is merged over several people, only the first gets it: otherwise, it would be paid several times.
-    const payAmt =
-      pay && !pay.isRepeated && parsePay(pay.value === undefined ? pay.text : toFixedDecimals(pay.value, 2))
+    const source = sources[index]!
+    const [name, pay] = [source[nameColumn], source[amountColumn]]
+    const payAmt = pay && !Number.isNaN(pay.value) && parsePay(toFixedDecimals(pay.value, 2))
     const isTotal =
       isNamedTotal(name?.text ?? '', cells.slice(0, nameColumn)) ||
       (!name?.hasSeveralRows && isSignedTotal(cells.slice(left + 1, right)))
-    if (isTotal) namedTotals.push(sources[index]!.find(Boolean)!.row)
     const isPerson = name && !isTotal
+    const { row } = source.find(Boolean)!
+    if (isTotal) summed.push({ row, figures: [] })
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
-      const isHidden = hidden.has(cells)
-      lines.push({ userName: name.text, payAmt, cells: ownCells, row: pay.row, isHidden, isTotal: false })
+      const line = { userName: name.text, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
+      lines.push(line)
+      summed.push({ row, line, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
-  markTotals(lines, namedTotals)
+  markTotals(summed)
   return { lines, furtherRows, leftOut }
 }
 
+/** The row of a person, or of a total that says so. */
+interface SummedRow {
+  row: number
+  line?: PersonPay
+  /** The net pay, then the numbers in all cells. NaN stands for other cells. */
+  figures: number[]
+}
+
 /**
- * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": the amount is the sum of all
- * people above, or of those since the last total, which are a department. Totals may leave out hidden people. A boss who
- * earns as much as the others together is marked, too, and may be part of the totals below.
+ * Marks rows in which somebody has signed beside a total, such as "总经理 | 林小满 | 17237.42": they add up all people
+ * above, or those since the last total, which are a department. Totals may leave out hidden people. A boss who earns as
+ * much as the others together can be marked, too, and may be part of the totals below.
  */
-function markTotals(lines: readonly PersonPay[], namedTotals: readonly number[]) {
+function markTotals(rows: SummedRow[]) {
   const kinds = ['everybody', 'department', 'everybody with the boss'] as const
-  const sums = kinds.flatMap((kind) =>
-    [false, true].map((skipsHidden) => ({ kind, skipsHidden, people: 0, amount: '0' })),
-  )
-  const beginDepartment = () => {
-    for (const sum of sums) if (sum.kind === 'department') Object.assign(sum, { people: 0, amount: '0' })
-  }
+  const nobody: Sum = { people: 0, figures: [] }
+  const sums = kinds.flatMap((kind) => [false, true].map((skipsHidden) => ({ kind, skipsHidden, ...nobody })))
   // Lists side by side were read one after the other, but their total is below all of them.
-  const paid = lines.filter(({ payAmt }) => compare(payAmt, '0')).sort((one, other) => one.row - other.row)
-  for (const [index, line] of paid.entries()) {
-    const rowBefore = paid[index - 1]?.row ?? 0
-    if (namedTotals.some((row) => row > rowBefore && row < line.row)) beginDepartment()
-    line.isTotal = sums.some(({ people, amount }) => isSum(line.payAmt, people, amount))
+  for (const row of rows.sort((one, other) => one.row - other.row)) {
+    const { line, figures } = row
+    if (line) line.isTotal = isTotalOf(sums, row, rows)
     for (const sum of sums) {
-      if ((line.isTotal && sum.kind !== 'everybody with the boss') || (line.isHidden && sum.skipsHidden)) continue
-      sum.people++
-      sum.amount = add(sum.amount, line.payAmt)
+      if (!line || (line.isTotal && sum.kind !== 'everybody with the boss')) {
+        if (sum.kind === 'department') Object.assign(sum, nobody)
+      } else if (!line.isHidden || !sum.skipsHidden) {
+        if (figures[0]) sum.people++
+        sum.figures = figures.map((figure, column) => (figure || 0) + (sum.figures[column] ?? 0))
+      }
     }
-    if (line.isTotal) beginDepartment()
   }
 }
 
+interface Sum {
+  people: number
+  figures: number[]
+}
+
+/**
+ * Whether the net pay in a row is one of the sums. As this may be a coincidence, the same name must also have a smaller
+ * amount, or all figures in the row must be sums.
+ */
+function isTotalOf(sums: Sum[], row: SummedRow, rows: SummedRow[]) {
+  const possible = sums.filter((sum) => sum.people && isSum(row.figures.slice(0, 1), sum))
+  const nameIn = ({ line }: SummedRow) => line && comparableName(line.userName)
+  const others = possible.length ? rows.filter((other) => other !== row && nameIn(other) === nameIn(row)) : []
+  if (others.some(({ figures }) => figures[0]! <= row.figures[0]!)) return true
+  return possible.some((sum) => sum.people + others.length > 1 && isSum(row.figures, sum))
+}
+
 /** The sheet may have added up amounts with more decimals: each person can change the sum by half a cent. */
-const isSum = (payAmt: Money, people: number, amount: string) =>
-  people > 1 && Math.abs(Number(subtract(amount, payAmt))) <= people * 0.005
+const isSum = (figures: number[], sum: Sum) =>
+  !figures.some((figure, column) => Math.abs(sum.figures[column]! - figure) > sum.people * 0.0051)
 
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
@@ -122,14 +143,24 @@ export interface PayTable {
 export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
-  const isNewTicked = (title: string) => between.includes(title) && !privateWords.test(bare(title))
   const earlier = comparableTicks(ticks)
+  const isNewTicked = (title: string) =>
+    between.includes(title) && !privateWords.test(bare(title)) && !wasHidden(comparableTitle(title), earlier, titles)
   const found = titles.flatMap((title, column) => {
     const texts = lines.map(({ cells }) => bare(cells[column]!)).filter(isFilled)
     if (fixed.includes(column) || untitled.test(title) || !texts.length) return []
     return [[title, areFigures(texts) && (earlier[comparableTitle(title)] ?? isNewTicked(title))]]
   })
   return Object.fromEntries(found)
+}
+
+/**
+ * Whether all columns of this name were hidden, and one of them is gone: probably, only the heading above it has changed.
+ */
+function wasHidden(title: string, earlier: Ticks, titles: readonly string[]) {
+  const nameOf = (whole: string) => whole.split('·').at(-1)
+  const alike = Object.keys(earlier).filter((one) => nameOf(one) === nameOf(title))
+  return !alike.some((one) => earlier[one]) && !alike.every((one) => titles.map(comparableTitle).includes(one))
 }
 
 /** Whether a text says something. "-" and "无" count as empty. */
@@ -141,7 +172,7 @@ const areFigures = (texts: string[]) => texts.filter(isFigure).length > texts.le
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
 /** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
 const untitled = /第\d+列$/
-const privateWords = /公开|可见|不[给对向]员工|单位|公司|成本|利润|毛利/
+const privateWords = /公开|可见|不[给对向]员工|单位|公司|企业|雇主|成本|利润|毛利|净利/
 
 function netPayText(text: string, payAmt: Money) {
   const shown = parseDecimal(text)

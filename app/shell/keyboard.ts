@@ -64,7 +64,7 @@ function handle(event: KeyboardEvent) {
     if (repeat || (document.body.matches('.van-toast--unclickable') && !part.closest('.over-toast'))) return true
     // If Enter is pressed twice, the second press mustn't agree to a dialog that nobody has read, or reopen the sheet that
     // the first press has closed.
-    if (isCovering() && (isSecondPress || part.matches('.van-dialog'))) return true
+    if (isCovering() && (isSecondPress || part.matches('.van-dialog, .van-dialog button'))) return true
     if (!isClick) cancel()
     else if (!focusSheetOver(part)) {
       if (!part.matches(drawnControls)) return false

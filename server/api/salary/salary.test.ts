@@ -35,7 +35,7 @@ test('a payslip opens only for its owner, from sending until recall', async () =
   expect((await read(sun, itemId)).msg).toBe('您无权查看')
 
   expect((await lin('/salary/teamSalary/send', { itemId: unmatched })).state).toBe('error')
-  await lin('/salary/teamSalary/sendAll', { payId })
+  expect((await lin('/salary/teamSalary/sendAll', { payId })).msg).toBe('发送成功，有1条未匹配，不能发送')
   expect((await linesOf(payId)).map(({ ifSend }: { ifSend: string }) => ifSend)).toEqual(['Y', 'N'])
 
   // A supervisor's look doesn't mark the payslip as read.

@@ -138,15 +138,17 @@ export const recallSend = command(line, {}, async ({ db, record }) => {
   return saved(null, '撤回成功')
 })
 
-/** Sends all payslips except those of people who aren't members. */
+/** Sends all payslips except those that match no member, and tells how many these are. */
 export const sendAll = command(ofTeam, {}, async ({ db, record }) => {
   const sent = await db
     .update(payslip)
     .set({ ifSend: 'Y' })
     .where(and(eq(payslip.payId, record.payId), eq(payslip.ifSend, 'N'), isNotNull(payslip.userId)))
     .returning({ itemId: payslip.itemId })
-  if (!sent.length) refuse('没有可以发送的工资条')
-  return saved(null, '发送成功')
+  const unmatched = await db.$count(payslip, and(eq(payslip.payId, record.payId), isNull(payslip.userId)))
+  const remark = unmatched ? `，有${unmatched}条未匹配，不能发送` : ''
+  if (!sent.length) refuse(`没有可以发送的工资条${remark}`)
+  return saved(null, `发送成功${remark}`)
 })
 
 export const recallSendAll = command(ofTeam, {}, async ({ db, record }) => {

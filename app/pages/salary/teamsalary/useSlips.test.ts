@@ -10,7 +10,7 @@ function openSheet(earlierTicks: Ticks, ...cells: Cell[][]) {
   const read = (rows: Cell[][]) => {
     const sheet = readPaySheet(rows)
     const columns = guessColumns(sheet)
-    return { titles: sheet.titles, columns, lines: readPayLines(sheet, columns).lines }
+    return { titles: sheet.titles, columns, ...readPayLines(sheet, columns) }
   }
   const table = shallowRef(read(cells))
   const slips = useSlips(() => ({ ...table.value, members: namesakes, ticks: earlierTicks }))
@@ -60,6 +60,21 @@ test.each([
   const ticks = { ...slips.content.ticks, [`10月${nextTitle}`]: true }
   const next = openSheet(ticks, ['姓名', nextTitle, '实发'], ['张伟', nextValue, 5000])
   expect(next.slips.choices).toEqual([{ title: nextTitle, isTicked: false }])
+})
+
+test('the office learns which members in the sheet get no payslip', () => {
+  const rows = [
+    ['李娜', '#N/A'],
+    ['张伟', 5000],
+    ['王芳', 4000],
+    ['赵总', 9000],
+    ['临时工', ''],
+  ]
+  const members = ['张伟', '李娜', '王芳', '赵总', '小周'].map((userName) => ({ userId: userName, userName }))
+  const sheet = readPaySheet([['姓名', '实发'], ...rows], [], new Set([3]))
+  const columns = guessColumns(sheet)
+  const slips = useSlips(() => ({ ...readPayLines(sheet, columns), titles: sheet.titles, columns, members, ticks: {} }))
+  expect(slips.membersWithoutSlip).toEqual(['李娜（#N/A）', '王芳（4000）', '赵总（9000）'])
 })
 
 test('a boss who earns the sum of all others can be added, also for a corrected file', () => {

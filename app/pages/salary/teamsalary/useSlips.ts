@@ -11,6 +11,8 @@ import {
 } from '@/rules/salary'
 
 interface Source extends PayTable {
+  /** Rows of the sheet that pay nobody. */
+  leftOut: readonly string[][]
   members: Parameters<typeof findMemberIds>[1]
 }
 
@@ -30,15 +32,16 @@ export function useSlips(source: () => Source) {
   const chosenColumns = shallowReactive(new Map<string, Ticks>())
 
   const lines = computed(() => source().lines)
-  const totals = computed(() => lines.value.filter(({ isTotal }) => isTotal))
-  const withoutTotals = computed(() => lines.value.filter(({ isTotal }) => !isTotal))
+  const startsUnticked = ({ isTotal, isHidden }: PersonPay) => isTotal || isHidden
+  const unticked = computed(() => lines.value.filter(startsUnticked))
+  const ticked = computed(() => lines.value.filter((line) => !startsUnticked(line)))
   /**
    * A key for each row, which stays the same in a corrected file: the name. If several people share it, the key is the
    * whole row, because what was chosen for one must never apply to another. For equal rows, the key includes the row number.
    */
   const keys = computed(() => {
-    // Somebody who also signs a total keeps the name as the key of their own row.
-    const nameOf = ({ userName, isTotal }: PersonPay) => comparableName(userName) + (isTotal ? ' 合计' : '')
+    // Somebody who also has a hidden row or signs a total keeps the name as the key of their own row.
+    const nameOf = (line: PersonPay) => comparableName(line.userName) + (startsUnticked(line) ? ' 不上传' : '')
     const times = countEach(lines.value.map(nameOf))
     const bearers = countEach(source().members.map(({ userName }) => comparableName(userName)))
     const textOf = ({ cells }: PersonPay) => cells.join('\n')
@@ -53,7 +56,7 @@ export function useSlips(source: () => Source) {
   })
   const keyOf = (cells: readonly string[]) => keys.value.get(cells)!
   const isLeftOut = (cells: readonly string[]) =>
-    leftOut.get(keyOf(cells)) ?? totals.value.some((total) => total.cells === cells)
+    leftOut.get(keyOf(cells)) ?? unticked.value.some((line) => line.cells === cells)
 
   const ownersOf = (people: readonly PersonPay[]) => {
     const names = people.map(({ userName }) => userName)
@@ -67,7 +70,7 @@ export function useSlips(source: () => Source) {
    */
   const owners = computed(() => ownersOf(people.value))
   const ownerOf = (cells: readonly string[]) => chosenOwners.get(keyOf(cells)) ?? owners.value.get(cells) ?? ''
-  const firstOwners = computed(() => ownersOf(withoutTotals.value))
+  const firstOwners = computed(() => ownersOf(ticked.value))
 
   /** The ticks of the columns before the person changes any. */
   const firstTicks = computed(() => tickColumns(source()))
@@ -113,6 +116,20 @@ export function useSlips(source: () => Source) {
         })),
       }
     }),
+    /** Members whose name is in the sheet, but who get no payslip, each with the text in the column of net pay. */
+    membersWithoutSlip: computed(() => {
+      const { titles, columns, members } = source()
+      const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+      const notSent = lines.value.map(({ cells }) => cells).filter((cells) => isLeftOut(cells) || !ownerOf(cells))
+      const rows = new Map(
+        [...source().leftOut, ...notSent].map((cells) => [comparableName(cells[nameColumn]!), cells]),
+      )
+      const paid = new Set(people.value.map(({ cells }) => ownerOf(cells)))
+      return members.flatMap(({ userId, userName }) => {
+        const pay = rows.get(comparableName(userName))?.[amountColumn]
+        return pay === undefined || paid.has(userId) ? [] : userName + (pay && `（${pay}）`)
+      })
+    }),
     /**
      * The sheet's rows in groups, including those that the person has left out. Choosing a member doesn't move a row to
      * another group.
@@ -123,10 +140,10 @@ export function useSlips(source: () => Source) {
         {
           title: '没有找到唯一的同名成员，请点选或取消勾选',
           isMatched: false,
-          lines: withoutTotals.value.filter((line) => !hasOwner(line)),
+          lines: ticked.value.filter((line) => !hasOwner(line)),
         },
-        { title: '实发等于上面几人的合计，要上传请勾选', isMatched: false, lines: totals.value },
-        { title: '已匹配', isMatched: true, lines: withoutTotals.value.filter(hasOwner) },
+        { title: '隐藏的行，或上面几人的合计，要上传请勾选', isMatched: false, lines: unticked.value },
+        { title: '已匹配', isMatched: true, lines: ticked.value.filter(hasOwner) },
       ]
     }),
     isLeftOut,
