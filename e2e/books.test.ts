@@ -143,10 +143,15 @@ test('a voucher number that somebody typed isn’t replaced by a suggestion that
   await phone.tap('保存')
   await phone.sees('该凭证号已被使用')
 
-  // Each month's vouchers are numbered from 1: choose a month that has none yet.
+  // Each month's vouchers are numbered from 1: choose a month that has none yet. The phone drops the app before the
+  // number arrives.
+  await phone.page.route(newNumber, () => undefined, { times: 1 })
   await phone.tap(vDate)
   await phone.tap(`${Number(vDate.slice(0, 4)) + 1}年`)
   await phone.tap('确定')
+  await expect.poll(() => number.inputValue()).toBe('')
+  phone.page.once('dialog', (question) => question.accept())
+  await phone.page.reload()
   await expect.poll(() => number.inputValue()).toBe('1')
 })
 

@@ -74,15 +74,16 @@ test('if the app is dropped before the person has chosen between two versions, s
   const { recId } = (await samples.ask('/cash/rec/create', { teamId, ...record })).obj
   await phone.open(`/cash/rec/edit_out?teamId=${teamId}&recId=${recId}`)
   await phone.type('请输入摘要', '打车回来')
-  await samples.ask('/cash/rec/update', { recId, ...record, detail: '打车送货' })
+  await samples.ask('/cash/rec/update', { recId, ...record, detail: '打车送货', amount: '40' })
   await phone.tap('保存')
   await phone.sees('有人也改了这些内容')
   await dropApp()
   expect(await page.getByPlaceholder('请输入摘要').inputValue()).toBe('打车回来')
+  await samples.ask('/cash/rec/update', { recId, ...record, detail: '打车送货', amount: '45' })
   await phone.tap('保存')
-  await phone.tap('保留现在的')
+  await phone.tap('保存我填的')
   await phone.sees('保存成功')
-  expect((await samples.ask('/cash/rec/getInfo', { recId })).obj.detail).toBe('打车送货')
+  expect((await samples.ask('/cash/rec/getInfo', { recId })).obj).toMatchObject({ detail: '打车回来', amount: '45.00' })
 })
 
 test('a new customer stays at its step, with the typed address and the chosen salesperson', async () => {

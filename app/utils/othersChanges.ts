@@ -9,8 +9,8 @@ export interface Dispute {
   rows: { names: string[]; within: string; mine: string; theirs: string }[]
   labels: Readonly<Record<string, string | undefined>>
   choose(whose: 'mine' | 'theirs'): void
-  /** What the person had seen before. It is stored until they have chosen, so that the form asks again after a reload. */
-  seen: { known: string; asOf?: string }
+  /** The form before the merge. It is stored until the person has chosen, so that saving asks again after a reload. */
+  unmerged: { record: object; known: string; asOf?: string }
 }
 
 type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
@@ -33,15 +33,17 @@ export async function joinOthersChanges<Fields extends object>(
   loadAnew: (take: (reply: { obj: Partial<LoadedRecord<Fields>> }) => void) => Promise<void>,
   busyText = '加载中...',
 ) {
-  const seen = { known: content.known, asOf: form.asOf }
+  const { known } = content
+  const { asOf } = form
   await whileBusy(busyText, () => loadAnew(({ obj }) => (content.known = JSON.stringify(content.fieldsOf(obj)))))
-  const versions = [seen.known, content.inText(), content.known].map((text) => JSON.parse(text))
+  const versions = [known, content.inText(), content.known].map((text) => JSON.parse(text))
   const [before, mine, theirs] = versions as [Fields, Fields, Fields]
   const { joined, yielding, disputed } = joinChanges({ before, mine, theirs }, settings)
   Object.assign(content.record, joined)
   if (!disputed.length) return
+  const unmerged = { record: mine, known, asOf }
   const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-    form.dispute = { rows: disputedFieldTexts(disputed, joined, yielding, entryText), labels, choose, seen }
+    form.dispute = { rows: disputedFieldTexts(disputed, joined, yielding, entryText), labels, choose, unmerged }
   })
   form.dispute = undefined
   if (whose === 'theirs') Object.assign(content.record, yielding)

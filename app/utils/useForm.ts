@@ -175,7 +175,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     sentAs: ids.unanswered,
     tries: lostReplies.tries(),
     isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
-    ...form.dispute?.seen,
+    ...form.dispute?.unmerged,
   })
   page.unsavedNotice = () => {
     // The record may not have loaded since the app was loaded anew.
