@@ -2,20 +2,14 @@ const endings = {
   picture: ['jpg', 'jpeg', 'png', 'gif'],
   video: ['avi', 'wmv', 'mpeg', 'mp4', 'mov', 'mkv', 'flv', 'rmvb', 'rm', '3gp', 'ts', 'vob'],
   sound: ['mp3'],
-  document: ['doc', 'docx', 'xls', 'xlsx', 'ppt', 'pptx', 'pdf'],
+  word: ['doc', 'docx'],
+  excel: ['xls', 'xlsx'],
+  powerpoint: ['ppt', 'pptx'],
+  pdf: ['pdf'],
   text: ['txt'],
 }
 
 type FileKind = keyof typeof endings | 'other'
-
-const icons: Record<FileKind, string> = {
-  picture: 'photo-o',
-  video: 'video-o',
-  sound: 'music-o',
-  document: 'description-o',
-  text: 'notes-o',
-  other: 'question-o',
-}
 
 export const fileSizeMessage = '文件大小不能超过20M'
 
@@ -44,11 +38,6 @@ export const withoutExtension = (fileName: string) => fileName.replace(/\.[0-9a-
 export function nameWithExtension(fileName: string, fileId: string) {
   const ending = /\.\w+$/.exec(fileId)?.[0] ?? ''
   return fileName.toLowerCase().endsWith(ending) ? fileName : fileName + ending
-}
-
-/** Name of the Vant icon that stands for the file. */
-export function fileIcon(nameOrAddress: string) {
-  return icons[fileKind(nameOrAddress)]
 }
 
 /** Whether the file is in object storage. Files on this server have "/files" in their address, before the team's id. */

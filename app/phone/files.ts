@@ -68,14 +68,14 @@ export async function openFile(fileUrl: string, fileName?: string) {
       return open('/office/forum/video', { url: address })
     case 'text':
       return open('/office/forum/video', { url: addressOnServer(address), title: '文件' })
-    case 'document':
-      return download(address, fileName && nameWithExtension(fileName, address))
-    default: {
+    case 'other': {
       // The server returns addresses without a host if its public URL isn't configured: add it.
       const { href } = new URL(addressOnServer(address), siteAddress)
       const isCopied = await copyText(href)
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
     }
+    default:
+      return download(address, fileName && nameWithExtension(fileName, address))
   }
 }
 

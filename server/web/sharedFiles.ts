@@ -131,17 +131,14 @@ const pageHeaders = {
 
 function filePage({ fileName, fileSize, fileId, sharerName }: Shared, address: string) {
   const kind = fileKind(fileId)
-  const shown = {
+  const shown: Partial<Record<typeof kind, unknown>> = {
     picture: html`<a href="${address}"><img src="${address}" alt="${fileName}" /></a>`,
     video: html`<video src="${address}" controls playsinline></video>`,
     sound: html`<audio src="${address}" controls></audio>`,
-    document: '',
-    text: '',
-    other: '',
-  }[kind]
+  }
   return frame(
     fileName,
-    html`${shown}
+    html`${shown[kind]}
       <h1>${fileName}</h1>
       <p>${sharerName}分享 · ${sizeText(fileSize)}</p>
       <a class="button" href="${address}">${kind === 'other' ? '下载' : '打开文件'}</a>`,
