@@ -1,3 +1,4 @@
+import { deepLinkPath } from '@/rules/sharing'
 import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
@@ -85,6 +86,9 @@ export async function openInMiniProgram(route: string, miniProgram = productOf(r
   return !!found
 }
 
+/** Pages that their products' mini programs open without the home page below. */
+const opensDirectly = /^\/((filing|notice|star|stock|workrept)\/|(acct|check|form|lend|proj|salary)\/user\/apply)/
+
 /** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
 export async function shareMiniProgramCard({ title, route, picture }: SharedPage, link: string) {
   const found = await findMiniProgram(productOf(route))
@@ -95,7 +99,7 @@ export async function shareMiniProgramCard({ title, route, picture }: SharedPage
       title,
       imageUrl: siteAddress + (picture ?? `/lanhe/${route.split('/')[1]}_share.png`),
       miniProgramUsername: found.program,
-      miniProgramPath: route,
+      miniProgramPath: opensDirectly.test(route) ? route : deepLinkPath(route),
       miniProgramType: 0,
       miniProgramWebPageUrl: link,
     })
