@@ -86,7 +86,10 @@ export async function openInMiniProgram(route: string, miniProgram = productOf(r
   return !!found
 }
 
-/** Pages that their products' mini programs open without the home page below. */
+/**
+ * Pages whose own address the products' mini programs expect. All others open above the home page, so that people can go
+ * back.
+ */
 const opensDirectly = /^\/((filing|notice|star|stock|workrept)\/|(acct|check|form|lend|proj|salary)\/user\/apply)/
 
 /** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
