@@ -168,7 +168,7 @@ test('a list shows the first lines of a long stock document, loads the others on
   const { inId } = (await ask('/stock/stockin/create', { teamId, itemList })).obj
 
   await lin.open(`/stock/stockin/main?teamId=${teamId}`)
-  await sees(/^共计:325个/)
+  await sees(/^共计325个/)
   await shown('显示更多').first().click()
   // Lines far from the visible part aren't rendered.
   await shown('20双').scrollIntoViewIfNeeded()

@@ -32,6 +32,6 @@ export const quotedToRecordLine = (line: Quotation['itemList'][number]): RecordL
   text: `数量:${line.qty}${line.unit} 单价:${line.taxPrice}`,
   note: [line.prodSpec && `规格:${line.prodSpec}`, line.remark && `备注:${line.remark}`].filter(Boolean).join(' '),
   end: formatMoney(line.taxAmt),
-  picture: line.img || undefined,
+  picture: line.img,
   smallPicture: line.img,
 })
