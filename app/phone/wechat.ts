@@ -1,4 +1,3 @@
-import { deepLinkPath } from '@/rules/sharing'
 import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
@@ -87,13 +86,10 @@ export async function openInMiniProgram(route: string, miniProgram = productOf(r
 }
 
 /**
- * Pages whose own address the products' mini programs expect. All others open above the home page, so that people can go
- * back.
+ * Shares a page as a card of its product's mini program in WeChat, which opens `path`. Returns false if that isn't
+ * possible.
  */
-const opensDirectly = /^\/((filing|notice|star|stock|workrept)\/|(acct|check|form|lend|proj|salary)\/user\/apply)/
-
-/** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
-export async function shareMiniProgramCard({ title, route, picture }: SharedPage, link: string) {
+export async function shareMiniProgramCard({ title, route, picture }: SharedPage, path: string, link: string) {
   const found = await findMiniProgram(productOf(route))
   found?.weChat
     .share({
@@ -102,7 +98,7 @@ export async function shareMiniProgramCard({ title, route, picture }: SharedPage
       title,
       imageUrl: siteAddress + (picture ?? `/lanhe/${route.split('/')[1]}_share.png`),
       miniProgramUsername: found.program,
-      miniProgramPath: opensDirectly.test(route) ? route : deepLinkPath(route),
+      miniProgramPath: path,
       miniProgramType: 0,
       miniProgramWebPageUrl: link,
     })
