@@ -24,6 +24,7 @@ export const selectMembers = (db: Database) =>
       role: sql<string>`case when ${teams.adminId} = ${teamMember.userId} then '管理员' else ${teamMember.role} end`,
       groupName: teamMember.groupName,
       ifValue: teamMember.ifValue,
+      outBy: teamMember.outBy,
       mobile: account.mobile,
       avatarUrl: account.avatarUrl,
       smallAvatarUrl: account.smallAvatarUrl,
