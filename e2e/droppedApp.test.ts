@@ -115,6 +115,23 @@ test('a new customer stays at its step, with the typed address and the chosen sa
   expect(list).toMatchObject([{ address: '湖滨路8号', salesName: '周白露' }])
 })
 
+test('marked holidays stay in their year, and aren’t lost without a question', async () => {
+  const { page } = phone
+  const teamId = samples.teamOf('attend')
+  await phone.open(`/attend/team/editleaveday?teamId=${teamId}`)
+  const nextYear = page.getByLabel('下一年').filter({ visible: true })
+  await nextYear.click()
+  await phone.hasLoaded()
+  const year = new Date().getFullYear() + 1
+  await phone.sees(`${year}年`)
+  await page.getByRole('button', { name: '10', exact: true }).click()
+  await dropApp()
+  await phone.sees(`${year}年`)
+  await nextYear.click()
+  await phone.tap('离开')
+  await phone.sees(`${year + 1}年`)
+})
+
 test('after a crash, unsaved input comes back, but not what was saved', async () => {
   const { page } = phone
   const teamId = samples.teamOf('cash')
