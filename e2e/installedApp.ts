@@ -126,9 +126,11 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     },
     checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
   }
+  const sharedPaths: (string | undefined)[] = []
   // The person always cancels the sign-in.
-  const weChat: Pick<CapacitorWechatPlugin, 'isInstalled' | 'auth'> = {
+  const weChat: Pick<CapacitorWechatPlugin, 'isInstalled' | 'auth' | 'share'> = {
     isInstalled: async () => ({ installed: true }),
+    share: async ({ miniProgramPath }) => void sharedPaths.push(miniProgramPath),
     auth: () => Promise.reject(new Error('User cancelled')),
   }
   const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
@@ -197,6 +199,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     ...phoneWith(page),
     version: () => current.version,
     isHidden: () => isHidden,
+    /** Paths of the mini program cards that were shared in WeChat. */
+    sharedPaths,
     /** Sets whose finger is on the fingerprint sensor: the owner's ("own") or somebody else's. */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
     /** Makes the position plugin time out, as on phones whose network blocks Google's services. */

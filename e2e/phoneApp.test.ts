@@ -23,7 +23,13 @@ beforeAll(async () => {
   key = join(server.folder, 'key.pem')
   const known = findOrCreatePublicKey(key)
   await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
-    env: { ...process.env, DATA_DIR: server.folder, PUBLIC_URL: site, UPDATE_KEY: key },
+    env: {
+      ...process.env,
+      DATA_DIR: server.folder,
+      PUBLIC_URL: site,
+      UPDATE_KEY: key,
+      WECHAT_MINI_PROGRAMS: 'crm=gh_1,notice=gh_2',
+    },
   })
   phone = await startAndroidApp({
     folder: 'dist/phone',
@@ -222,6 +228,16 @@ test('the codes of forms and CRM invitations are shown', async () => {
   await phone.sees(/^合计:\d+个$/)
   for (const step of ['更多', '邀请填写', '下载二维码']) await phone.tap(step)
   await expect.poll(width).toBeGreaterThan(0)
+})
+
+test.each([
+  { product: 'crm', path: (page: string) => `/office/home/main?goto=${encodeURIComponent(page)}` },
+  { product: 'notice', path: (page: string) => page },
+])('an invitation to $product opens the page that its mini program expects', async ({ product, path }) => {
+  const { teamId } = await findTeam(product)
+  await openLink(`${product}/team/invite?teamId=${teamId}`)
+  await phone.tap('分享给好友')
+  await expect.poll(() => phone.sharedPaths.at(-1)).toBe(path(`/${product}/user/apply?teamId=${teamId}`))
 })
 
 test('payslips ask for their owner’s fingerprint each time they are opened', async () => {

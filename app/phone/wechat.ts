@@ -85,8 +85,11 @@ export async function openInMiniProgram(route: string, miniProgram = productOf(r
   return !!found
 }
 
-/** Shares a page as a card of its product's mini program in WeChat. Returns false if that isn't possible. */
-export async function shareMiniProgramCard({ title, route, picture }: SharedPage, link: string) {
+/**
+ * Shares a page as a card of its product's mini program in WeChat, which opens `path`. Returns false if that isn't
+ * possible.
+ */
+export async function shareMiniProgramCard({ title, route, picture }: SharedPage, path: string, link: string) {
   const found = await findMiniProgram(productOf(route))
   found?.weChat
     .share({
@@ -95,7 +98,7 @@ export async function shareMiniProgramCard({ title, route, picture }: SharedPage
       title,
       imageUrl: siteAddress + (picture ?? `/lanhe/${route.split('/')[1]}_share.png`),
       miniProgramUsername: found.program,
-      miniProgramPath: route,
+      miniProgramPath: path,
       miniProgramType: 0,
       miniProgramWebPageUrl: link,
     })

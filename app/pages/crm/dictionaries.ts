@@ -19,7 +19,7 @@ export const customerTags = dictionary('/crm/custag', {
   mayChange: (team) => team.isSupervisor,
   mayAdd: () => true,
   deletedOn: ['form'],
-  deleteQuestion: '{cusLabel}及线索将不再显示此标签，确定删除吗？?',
+  deleteQuestion: '{cusLabel}及线索将不再显示此标签，确定删除吗?',
   searchHint: '搜索',
   picksSeveral: true,
 })
