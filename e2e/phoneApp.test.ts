@@ -240,6 +240,13 @@ test.each([
   await expect.poll(() => phone.sharedPaths.at(-1)).toBe(path(`/${product}/user/apply?teamId=${teamId}`))
 })
 
+test('an invitation to customers opens above the home page of the CRM', async () => {
+  await openLink(`crm/lead/main_claim?teamId=${(await findTeam('crm')).teamId}`)
+  await phone.sees(/^合计:\d+个$/)
+  for (const step of ['更多', '邀请填写', '邀请客户填写']) await phone.tap(step)
+  await expect.poll(() => phone.sharedPaths.at(-1)).toMatch('/crm/home/main?goto=%2Fcrm%2Flead%2FcreateFromExternal%3F')
+})
+
 test('payslips ask for their owner’s fingerprint each time they are opened', async () => {
   const { teamId, teamName } = await findTeam('salary')
 

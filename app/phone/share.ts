@@ -16,18 +16,24 @@ export interface SharedPage {
   address?: string
 }
 
-/**
- * Pages whose own address the products' mini programs expect. All others open above the home page, so that people can go
- * back.
- */
-const opensDirectly = /^\/((filing|notice|star|stock|workrept)\/|(acct|check|form|lend|proj|salary)\/user\/apply)/
+/** Pages whose own address the products' mini programs expect. */
+const opensDirectly =
+  /^\/((filing|notice|star|workrept)\/|stock\/(stockout|user)|(acct|check|form|lend|proj|salary)\/user\/apply)/
+/** Pages that mini programs open above their product's home page. */
+const opensInProduct = /^\/(crm(?=\/lead\/createFromExternal)|stock)\//
+
+/** Returns the path of a page in mini programs. Most pages open above the home page, so that people can go back. */
+function miniProgramPath(route: string) {
+  if (opensDirectly.test(route)) return route
+  return deepLinkPath(route).replace('office', opensInProduct.exec(route)?.[1] ?? 'office')
+}
 
 /** Shares a page: in WeChat if possible, else with the system's share sheet, else by copying the link. */
 export async function share(card: SharedPage) {
   const { title, route, address: url = siteAddress + deepLinkPath(route) } = card
   // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {
-    if (await shareMiniProgramCard(card, opensDirectly.test(route) ? route : deepLinkPath(route), url)) return
+    if (await shareMiniProgramCard(card, miniProgramPath(route), url)) return
     const { Share } = await import('@capacitor/share')
     return Share.share({ title, url }).catch(() => undefined)
   }
