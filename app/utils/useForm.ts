@@ -8,7 +8,7 @@
 import { onMounted, reactive, watch } from 'vue'
 import { storeInput } from '../shell/keptInput'
 import { useFrame } from '../shell/page'
-import { stack, unsavedInput } from '../shell/stack'
+import { stack, unsavedInput, type Query } from '../shell/stack'
 import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
 import { useFormContent, type LoadedRecord } from './formContent'
@@ -20,7 +20,7 @@ import { useProposedNumbers } from './proposedNumbers'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
-interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew' | 'isOpen'> {
+interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'isOpen'> {
   /**
    * Loads the record to edit. The reply needs every field of the form, because saving would erase what wasn't loaded.
    * Fields that only the form has are `null`.
@@ -42,8 +42,6 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'startsAnew'
    * person must see that and tap again. Other forms merge the changes and save without asking.
    */
   decides?: boolean
-  /** Whether an empty form for the next record opens after saving. */
-  goesOn?: boolean
   /**
    * Name under which the device stores a draft of the form. If there is one, the form opens with it instead of calling
    * `load` or `prefill`.
@@ -80,7 +78,6 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     afterLostReply,
     merge = {},
     decides,
-    goesOn,
     draftAs,
     ...settings
   }: Settings<Fields, Awaited<Sent>> = {},
@@ -144,13 +141,13 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     saveAgain: () => trySaving(saveAgain),
     /** Fields that two people have changed differently. `DisputeSheet` (in `RecordForm`) asks whose version to take. */
     dispute: undefined as Dispute | undefined,
-    /** Saves, and then opens an empty form for the next record. */
-    async saveAndGoOn() {
-      isGoingOn = true
-      await form.save().finally(() => (isGoingOn = false))
+    /** Saves, and then opens an empty form for the next record, with this query. */
+    async saveAndGoOn(query: Query = page.query) {
+      nextQuery = query
+      await form.save().finally(() => (nextQuery = undefined))
     },
   })
-  let isGoingOn = false
+  let nextQuery: Query | undefined
 
   /** Fills in what was typed before the app was loaded anew, or before the record was reopened. */
   function putBack() {
@@ -225,7 +222,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       ...settings,
       ids,
       savedRecord: lostReplies.savedRecord,
-      startsAnew: () => goesOn || isGoingOn,
+      nextQuery: () => nextQuery,
       giveUp() {
         content.remember()
         draft?.forget()

@@ -23,10 +23,6 @@ export interface SaveSettings<Reply> {
    * repeating that attempt.
    */
   isOpen?: Ref<boolean>
-  /** Returns the part of the reply that the page below gets as the result; by default, nothing. */
-  handBack?: (reply: Reply) => unknown
-  /** Returns how many pages to close after saving; by default, only this one. */
-  pagesToClose?: (reply: Reply) => Promise<number>
   /** Runs after saving, instead of showing the reply's message and closing the page. */
   then?: (reply: Reply) => unknown
   /** Set if sending twice never creates a second record, such as for an approver's decision. */
@@ -36,10 +32,6 @@ export interface SaveSettings<Reply> {
    * to that attempt. The person then isn't asked.
    */
   replacesSaved?: (reply: Reply) => boolean
-  /** Whether an empty form for the next record opens after saving, instead of closing the page. */
-  startsAnew?: () => boolean
-  /** Query of the empty form that opens after saving (`startsAnew`), if it differs from this page's. */
-  nextQuery?: Query
 }
 
 /** Further settings, which only `useForm` passes. */
@@ -49,6 +41,8 @@ interface FormSettings<Reply> extends SaveSettings<Reply> {
   savedRecord?: (reply: Reply) => SavedRecordLink | undefined
   /** Called when the form needn't be saved any more, because an earlier attempt has succeeded. */
   giveUp?: () => void
+  /** Returns the query of the form that opens after saving. If undefined, the page closes instead. */
+  nextQuery?: () => Query | undefined
 }
 
 /**
@@ -62,16 +56,13 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     busyText = '保存中...',
     about = () => '',
     isOpen,
-    handBack,
-    pagesToClose,
     then,
     createsNothing,
     replacesSaved,
-    startsAnew,
-    nextQuery,
     ids = formIds(),
     savedRecord,
     giveUp,
+    nextQuery,
   }: FormSettings<Awaited<Sent>> = {},
 ) {
   const { close } = usePage()
@@ -94,9 +85,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       toast(reply.msg)
       // If the person has gone back meanwhile, refreshes the page that they are on now: it may show the record.
       if (!stack.includes(page)) return refreshCurrentPage()
-      if (startsAnew?.()) return await (nextQuery ? replace(page.path, nextQuery) : replace(page.fullPath))
-      const [pages] = await Promise.all([pagesToClose?.(reply), pause(400)])
-      close(handBack?.(reply), pages)
+      const query = nextQuery?.()
+      if (query) return await replace(page.path, query)
+      await pause(400)
+      close()
     } finally {
       isSaving.value = false
     }

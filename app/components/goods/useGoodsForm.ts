@@ -1,6 +1,5 @@
 import { shallowRef } from 'vue'
 import { usePage } from '@/app/shell/page'
-import type { Query } from '@/app/shell/stack'
 import { loadInBackground } from '@/app/utils/requestState'
 import { request, type ObjOf } from '@/app/utils/request'
 import { useForm } from '@/app/utils/useForm'
@@ -10,8 +9,6 @@ import { productOfPage } from '@/app/utils/useTeam'
 interface Settings<Fields> {
   /** Field with the code that scanners read. For new goods, the server proposes one. */
   code?: keyof Fields & ('barcode' | 'prodNo')
-  /** If set, saving new goods opens a form for the next ones, with this query. */
-  nextQuery?: Query
   /** Returns whether the person may change goods after adding them. */
   mayCorrect?: () => boolean
 }
@@ -22,7 +19,7 @@ interface Settings<Fields> {
  */
 export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Record<string, string> }>(
   blank: Fields,
-  { code, nextQuery, mayCorrect }: Settings<Fields> = {},
+  { code, mayCorrect }: Settings<Fields> = {},
 ) {
   const { path, query } = usePage()
   const { teamId = '', prodId } = query
@@ -47,8 +44,6 @@ export function useGoodsForm<Fields extends { prodName: string; levelPrices?: Re
       load: prodId && load,
       idName: 'prodId',
       afterLostReply: { mayCorrect, fixed: ['ifGoods' as keyof Fields] },
-      goesOn: !!nextQuery && !prodId,
-      nextQuery,
       merge: {
         together: [
           ['initQty', 'initPrice'],
