@@ -1,41 +1,30 @@
 import { watch } from 'vue'
 import { useFrame } from '../shell/page'
 import type { FormContent } from './formContent'
+import type { UnansweredAttempts } from './formIds'
 import { getValue, setValue } from './localstore'
 
-/** Unanswered attempts to save the form: the server may have saved it or not. */
-interface Unanswered {
-  /** The `formId` of each attempt, by the record or day that was being saved; see `about` in formIds.ts. */
-  sentAs: Readonly<Record<string, string>>
-  /** The form's content at each of these attempts to save it, as JSON. */
-  tries: readonly string[]
-}
-
 /** A draft on the device: the form's fields, and the unanswered attempts to save them. */
-type StoredDraft<Fields> = Partial<Fields> & Partial<Unanswered> & { formId?: string }
+type StoredDraft<Fields> = Partial<Fields> & Partial<UnansweredAttempts> & { formId?: string }
 
 /** Opens the draft of a form: the device stores whatever the person types, until the form has been saved. */
 export function useFormDraft<Fields extends object>(name: string) {
   const teamId = useFrame().page.query.teamId ?? ''
-  // Older versions of the app stored a `formId` among the fields of a draft: leave it out.
   const {
     sentAs = {},
-    tries,
+    // Older versions of the app didn't store what the form contained at an unanswered attempt to save it. `{}` stands for
+    // this unknown content: every field then counts as changed since the attempt.
+    tries = Object.keys(sentAs).length ? ['{}'] : [],
+    // Older versions of the app stored a `formId` among the fields of a draft: leave it out.
     formId: _,
     ...begun
   } = getValue<StoredDraft<Fields> | null>(teamId, name) ?? ({} as StoredDraft<Fields>)
-  const wasSent = Object.keys(sentAs).length > 0
 
   return {
     begun: begun as Partial<Fields>,
     isReady: Object.keys(begun).length > 0,
-    ids: sentAs,
-    /**
-     * Older versions of the app didn't store what the form contained at an unanswered attempt to save it. `{}` stands
-     * for this unknown content: every field then counts as changed since the attempt.
-     */
-    tries: tries ?? (wasSent ? ['{}'] : []),
-    keep: (record: Fields, unanswered: Unanswered) => setValue(teamId, name, { ...record, ...unanswered }),
+    unanswered: { sentAs, tries },
+    keep: (record: Fields, unanswered: UnansweredAttempts) => setValue(teamId, name, { ...record, ...unanswered }),
     /**
      * Whether the device stores exactly this content. It doesn't if its storage is full, or if the form is open in
      * another window, which has stored its own content.

@@ -1,5 +1,6 @@
 import { currentPage, replace, type Query, type StackedPage } from '../shell/stack'
 import type { FormContent } from './formContent'
+import type { UnansweredAttempts } from './formIds'
 import { HandledError } from './request'
 
 export interface LostReplySettings<Fields> {
@@ -25,20 +26,17 @@ export interface SavedRecordLink {
 
 /**
  * Handles forms that the person goes on editing after the reply to a save was lost. If the record was saved after all,
- * `savedRecord` returns a link that opens it, if possible together with the later edits. `tries` returns the content of
- * each unanswered attempt, as JSON: a draft stores it, and passes it in as `formerTries` when it opens again.
+ * `savedRecord` returns a link that opens it, if possible together with the later edits.
  */
 export function useLostReplies<Fields extends object>(
   page: StackedPage,
   content: FormContent<Fields>,
+  unanswered: UnansweredAttempts,
   idName: string | undefined,
   { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: LostReplySettings<Fields> = {},
-  formerTries: readonly string[] = [],
 ) {
-  /** The form's content at each attempt without a reply, as JSON. Any of them may have been saved. */
-  let unanswered = formerTries
   const isUncertain = (name: string, value: unknown) =>
-    unanswered.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
+    unanswered.tries.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
   function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecordLink | undefined {
     const saved = (obj ?? {}) as Record<string, unknown>
@@ -59,22 +57,20 @@ export function useLostReplies<Fields extends object>(
   }
   return {
     savedRecord,
-    tries: () => unanswered,
     /** Remembers the content that is being sent, until a reply shows whether the server has saved it. */
     watchSending(sending: Promise<unknown>) {
       const tried = content.inText()
-      const before = unanswered
+      const before = unanswered.tries
       // Remember the attempt before the reply arrives: the app may be closed first.
-      if (!before.includes(tried)) unanswered = [...before, tried]
-      const answered = () => {
-        content.known = tried
-        unanswered = []
-      }
-      sending.then(answered, (error) => {
-        if (!(error instanceof HandledError)) return
-        if (error.reason !== 'network') unanswered = before
-        if (error.earlier?.meaning === 'change' && unanswered.length === 1) content.known = unanswered[0]!
-      })
+      if (!before.includes(tried)) unanswered.tries = [...before, tried]
+      sending.then(
+        () => (content.known = tried),
+        (error) => {
+          if (!(error instanceof HandledError)) return
+          if (error.reason !== 'network') unanswered.tries = before
+          if (error.earlier?.meaning === 'change' && before.length === 1) content.known = before[0]!
+        },
+      )
     },
   }
 }

@@ -13,7 +13,7 @@ import { useRequestState } from './requestState'
 import { currentTime } from './currentDay'
 import { useFormContent, type LoadedRecord } from './formContent'
 import { storeDraftOnChange, useFormDraft } from './formDraft'
-import { formIds } from './formIds'
+import { formIds, type UnansweredAttempts } from './formIds'
 import { useLostReplies, type LostReplySettings } from './lostReplies'
 import { joinOthersChanges, type Dispute, type FormMergeSettings } from './othersChanges'
 import { useProposedNumbers } from './proposedNumbers'
@@ -50,7 +50,7 @@ interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'isOpen'> {
 }
 
 /** Input of a form, as it is stored while the app lies in the background. */
-interface StoredForm<Fields> {
+interface StoredForm<Fields> extends Partial<UnansweredAttempts> {
   record: Partial<Fields>
   /**
    * What the form had loaded, as JSON, and from which state of the database. Missing if the record was saved unnoticed:
@@ -58,9 +58,6 @@ interface StoredForm<Fields> {
    */
   known?: string
   asOf?: string
-  /** `formId` and content of unanswered attempts to save the form; see formDraft.ts. */
-  sentAs?: Readonly<Record<string, string>>
-  tries?: readonly string[]
   isOutcomeUnknown?: boolean
 }
 
@@ -169,8 +166,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     record,
     known: content.known,
     asOf: form.asOf,
-    sentAs: ids.unanswered,
-    tries: lostReplies.tries(),
+    ...ids.unanswered,
     isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
     ...form.dispute?.unmerged,
   })
@@ -194,9 +190,9 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const joinOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
     joinOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
-  const lostReplies = useLostReplies(page, content, idName, afterLostReply, draft?.tries ?? stored?.tries)
-  const ids = formIds(draft?.ids ?? stored?.sentAs)
-  const keepDraft = () => draft?.keep(record, { sentAs: ids.unanswered, tries: lostReplies.tries() })
+  const ids = formIds(draft?.unanswered ?? stored)
+  const lostReplies = useLostReplies(page, content, ids.unanswered, idName, afterLostReply)
+  const keepDraft = () => draft?.keep(record, ids.unanswered)
   if (draft) storeDraftOnChange(content, keepDraft)
 
   const {

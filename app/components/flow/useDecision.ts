@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
-import { formIds } from '@/app/utils/formIds'
+import { formIds, type UnansweredAttempts } from '@/app/utils/formIds'
 import { getValue, setValue } from '@/app/utils/localstore'
 import { HandledError } from '@/app/utils/request'
 import { useSave } from '@/app/utils/useSave'
@@ -15,7 +15,7 @@ interface DecisionInput {
 }
 
 /** A decision that was sent, with its form ids, by which the server recognizes repeats (utils/formIds.ts). */
-type Attempt = Omit<DecisionInput, 'formId'> & { sentAs?: Readonly<Record<string, string>> }
+type Attempt = Omit<DecisionInput, 'formId'> & { sentAs?: UnansweredAttempts['sentAs'] }
 
 /**
  * Sends an approver's decision on the open step, then runs `reload`. If the reply is lost, the next tap repeats the
@@ -32,7 +32,7 @@ export function useDecision<Decision extends string>(
   /** The first attempt, until a reply shows whether it was saved. The device stores it in case the app is restarted. */
   let first: Attempt | undefined = unanswered()[applicationId]
   const answer = reactive({ remark: first?.remark ?? '', signFileId: first?.signFileId ?? '' })
-  const ids = formIds(first?.sentAs)
+  const ids = formIds(first)
   let decision: Decision
 
   function storeFirst(attempt?: Attempt) {
@@ -42,7 +42,7 @@ export function useDecision<Decision extends string>(
 
   const { save } = useSave(
     (form) => {
-      storeFirst({ ...first!, sentAs: ids.unanswered })
+      storeFirst({ ...first!, sentAs: ids.unanswered.sentAs })
       return send(decision, { ...answer, ...form, stepId: first!.stepId })
     },
     {
