@@ -6,7 +6,7 @@
  */
 
 import { onMounted, reactive, watch } from 'vue'
-import { storeInput } from '../shell/keptInput'
+import { storeInput } from '../shell/storedInput'
 import { useFrame } from '../shell/page'
 import { stack, unsavedInput, type Query } from '../shell/stack'
 import { useRequestState } from './requestState'
