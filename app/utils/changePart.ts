@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import { tell } from '../shell/dialogs'
 import { showOthersChanges } from '../shell/failures'
-import { joinChanges } from './joinChanges'
+import { joinChanges } from './form/joinChanges'
 import { HandledError } from './request'
 
 /**

@@ -1,6 +1,6 @@
 import { computed, shallowRef } from 'vue'
 import { refreshIfOutcomeUnknown } from '../shell/stack'
-import { formIds } from './formIds'
+import { formIds } from './form/formIds'
 import { saveInOrder } from './saveInOrder'
 import { HandledError } from './request'
 

@@ -17,7 +17,7 @@ interface SentForm {
   onlySetsValues: boolean
 }
 
-/** An id from app/utils/formIds.ts. Mini programs send one constant text with all forms, which identifies none. */
+/** An id from app/utils/form/formIds.ts. Mini programs send one constant text with all forms, which identifies none. */
 const ownFormId = /^\d{1,10}(-\d{1,10}){3}(\/\d+)?$/
 
 /**

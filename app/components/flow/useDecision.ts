@@ -2,7 +2,7 @@ import { reactive } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
-import { formIds, type UnansweredAttempts } from '@/app/utils/formIds'
+import { formIds, type UnansweredAttempts } from '@/app/utils/form/formIds'
 import { getValue, setValue } from '@/app/utils/localstore'
 import { HandledError } from '@/app/utils/request'
 import { useSave } from '@/app/utils/useSave'
@@ -14,7 +14,7 @@ interface DecisionInput {
   formId: string
 }
 
-/** A decision that was sent, with its form ids, by which the server recognizes repeats (utils/formIds.ts). */
+/** A decision that was sent, with its form ids, by which the server recognizes repeats (utils/form/formIds.ts). */
 type Attempt = Omit<DecisionInput, 'formId'> & { sentAs?: UnansweredAttempts['sentAs'] }
 
 /**

@@ -1,8 +1,8 @@
 import { watch } from 'vue'
-import { useFrame } from '../shell/page'
+import { useFrame } from '../../shell/page'
 import type { FormContent } from './formContent'
 import type { UnansweredAttempts } from './formIds'
-import { getValue, setValue } from './localstore'
+import { getValue, setValue } from '../localstore'
 
 /** A draft on the device: the form's fields, and the unanswered attempts to save them. */
 type StoredDraft<Fields> = Partial<Fields> & Partial<UnansweredAttempts> & { formId?: string }

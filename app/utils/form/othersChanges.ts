@@ -1,4 +1,4 @@
-import { whileBusy } from '../shell/busy'
+import { whileBusy } from '../../shell/busy'
 import { disputedFieldTexts } from './fieldText'
 import type { FormContent, LoadedRecord } from './formContent'
 import { joinChanges, type JoinSettings } from './joinChanges'

@@ -1,7 +1,7 @@
-import { currentPage, replace, type Query, type StackedPage } from '../shell/stack'
+import { currentPage, replace, type Query, type StackedPage } from '../../shell/stack'
 import type { FormContent } from './formContent'
 import type { UnansweredAttempts } from './formIds'
-import { HandledError } from './request'
+import { HandledError } from '../request'
 
 export interface LostReplySettings<Fields> {
   /** Changes to the page's query when the form reopens with the saved record. `{ type: undefined }` removes `type`. */
