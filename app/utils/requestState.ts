@@ -94,7 +94,7 @@ export function useRequestState<Shown extends object>(shown: Shown) {
  * the returned promise rejects. Call it only during a component's setup.
  */
 export function loadInBackground(work: () => Promise<unknown>) {
-  const { ask } = useRequestState({ isAround: true })
+  const { ask } = useRequestState({ isBesideRecord: true })
   return ask(work, () => undefined)
 }
 

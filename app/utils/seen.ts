@@ -21,7 +21,7 @@ export interface SeenState {
   /** Set for the record in the page's form: requests then send its state, whatever else the page has loaded. */
   isForm?: true
   /** Set for data beside the record, such as the team: its `asOf` counts only if the page shows nothing else. */
-  isAround?: boolean
+  isBesideRecord?: boolean
 }
 
 const ownChanges: string[] = []
@@ -83,7 +83,7 @@ export function stateShownBy(pages: readonly StackedPage[]): string | undefined 
   const data = [...page.shownData].map(toRaw)
   const form = data.find(({ isForm }) => isForm)
   if (form) return form.asOf
-  const records = data.filter(({ isAround }) => !isAround)
+  const records = data.filter(({ isBesideRecord }) => !isBesideRecord)
   const states = (records.length ? records : data).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateShownBy(pages.slice(0, -1))
   return shown && page.acknowledgedState ? newer(shown, page.acknowledgedState) : shown

@@ -47,7 +47,7 @@ export function useTeam(notMemberNotice = noLongerMemberNotice, mayStay = async 
   }
 
   const { state, ask } = useRequestState({
-    isAround: true,
+    isBesideRecord: true,
     get isReady(): boolean {
       return !!record.value
     },

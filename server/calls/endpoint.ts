@@ -10,12 +10,12 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
-import { nameCaller, runInPlace } from './places'
+import { nameCaller, runInQueue } from './queues'
 import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
-import { writerWithinAllowance } from './storedText'
+import { writerWithinAllowance } from './storageQuota'
 import { logFailure } from '../log'
 
 /** An API request: its path and its caller. */
@@ -47,7 +47,7 @@ export interface Call {
    * is refused, they show whether others have changed a record since the caller loaded it; see
    * `refuseOrReportOutdated`.
    */
-  held?: SQL[]
+  emptyUpdates?: SQL[]
 }
 
 export type Fields = v.ObjectEntries
@@ -114,7 +114,7 @@ export interface Endpoint<Body = unknown, Result = unknown> {
   guard: Guard<Fields, unknown>
   /** Fields of the body, without those of the guard. */
   fields: Fields
-  /** Waits for other services, or works for long, and so takes a place only while it uses the database; see places.ts. */
+  /** Waits for other services, or works for long: it only queues to use the database; see queues.ts. */
   isOutsideTransaction?: true
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
   /** Never set: tells TypeScript the types of body and result. */
@@ -167,10 +167,10 @@ export function command<G extends Fields, C, F extends Fields, R>(
       // failed try: notices would otherwise be sent twice.
       steps.length = 0
       const wrote = await setSeenState(db, asOf)
-      const held: SQL[] = []
+      const emptyUpdates: SQL[] = []
       let context: C
       try {
-        context = await guard.admit(db, { ...call, held }, guardFields)
+        context = await guard.admit(db, { ...call, emptyUpdates }, guardFields)
       } catch (error) {
         const firstReply = error instanceof Refusal && !keepsNoReply && (await findFirstReply(db, call, form))
         if (firstReply) return firstReply
@@ -179,7 +179,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const body = readBody()
       const runWork = async () => {
         const working = work({ ...context, db, afterwards, call, sent }, body)
-        const result = await working.catch((error) => refuseOrReportOutdated(db, held, error))
+        const result = await working.catch((error) => refuseOrReportOutdated(db, emptyUpdates, error))
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
       return keepsNoReply ? runWork() : runOnce(db, call, form, runWork)
@@ -197,8 +197,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
  */
 export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
 
-/** Runs a step in one of the caller's places, or in those of `placeOwner`; see places.ts. */
-export type InDatabase = <T>(step: (db: Database) => Promise<T>, placeOwner?: string) => Promise<T>
+/** Runs a step in the caller's queue, or in the one named `queue`; see queues.ts. */
+export type InDatabase = <T>(step: (db: Database) => Promise<T>, queue?: string) => Promise<T>
 
 /** Calls another endpoint as the same person and returns its reply. That endpoint must only read. */
 type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>
@@ -216,14 +216,14 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
     guard,
     fields,
     async (pool, call, guardFields, readBody) => {
-      const inPlace = <T>(step: () => Promise<T>, owner = nameCaller(call.sessionToken, call.address)) =>
-        runInPlace(owner, step)
+      const inQueue = <T>(step: () => Promise<T>, queue = nameCaller(call.sessionToken, call.address)) =>
+        runInQueue(queue, step)
       const admit = () => guard.admit(pool, call, guardFields)
-      // Guards that admit strangers don't use the database. Signing in would otherwise wait for a place twice.
-      const context = await (guard.allowsAnonymous ? admit() : inPlace(admit))
+      // Guards that admit strangers don't use the database. Signing in would otherwise wait in the queue twice.
+      const context = await (guard.allowsAnonymous ? admit() : inQueue(admit))
       const write = writerWithinAllowance(call, pool)
-      const inDatabase: InDatabase = (step, placeOwner) => inPlace(() => write(step), placeOwner)
-      const answerOf: AnswerOf = (endpoint, call, body) => inPlace(() => endpoint.run(pool, call, body))
+      const inDatabase: InDatabase = (step, queue) => inQueue(() => write(step), queue)
+      const answerOf: AnswerOf = (endpoint, call, body) => inQueue(() => endpoint.run(pool, call, body))
       return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
     },
   )

@@ -223,14 +223,14 @@ export const stricterGuard = <F extends Fields, C>(
 async function load<T extends PgTable>(db: Database, call: Call, table: T, isWanted: SQL, only = {}) {
   const columns = getTableColumns(table)
   const matches = and(isWanted, ...Object.entries(only).map(([name, value]) => eq(columns[name]!, value)))
-  call.held?.push(sql`update ${table} set team_id = team_id where ${matches}`)
+  call.emptyUpdates?.push(sql`update ${table} set team_id = team_id where ${matches}`)
   const wanted = db
     .select()
     .from(table as PgTable)
     .where(matches)
     // Two calls that lock the same rows in different orders would end in a deadlock.
     .orderBy(getPrimaryKey(table))
-  return (await (call.held ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
+  return (await (call.emptyUpdates ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
 }
 
 const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!

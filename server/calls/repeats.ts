@@ -4,7 +4,7 @@ import type { Database } from '../database'
 import type { Call } from './endpoint'
 import { answeredForm } from '../tables/traces'
 import { Refusal } from './refusal'
-import { isReadingCall } from './storedText'
+import { isReadingCall } from './storageQuota'
 
 interface SentForm {
   /**
