@@ -1,7 +1,8 @@
 import { toast } from './busy'
 import { confirm, tell } from './dialogs'
 import { newestState } from '../utils/seen'
-import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, type NotMemberNotice } from './stack'
+import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace } from './stack'
+import type { NotMemberNotice } from './stackedPage'
 
 export const loginPath = '/office/login/login'
 

@@ -8,8 +8,9 @@ import { onUnmounted, shallowReactive, watchEffect } from 'vue'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { isRefreshingQuietly, back, currentPage } from '../shell/stack'
+import type { SeenState } from '../shell/stackedPage'
 import { HandledError } from './request'
-import { loadWithState, type SeenState } from './seen'
+import { loadWithState } from './seen'
 
 /** State of data that a page loads. `LoadState` shows it. */
 export interface Loadable {

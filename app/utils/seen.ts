@@ -6,23 +6,7 @@
  */
 
 import { toRaw } from 'vue'
-import type { StackedPage } from '../shell/stack'
-
-/**
- * Describes data that a page has loaded: from which state of the database it was read, and whether the page's requests
- * send this state.
- */
-export interface SeenState {
-  /**
-   * State of the database, as PostgreSQL's `pg_current_snapshot()` writes it. "750:755:750,753": transactions 750, 753
-   * and all from 755 on hadn't ended yet.
-   */
-  asOf?: string
-  /** Set for the record in the page's form: requests then send its state, whatever else the page has loaded. */
-  isForm?: true
-  /** Set for data beside the record, such as the team: its `asOf` counts only if the page shows nothing else. */
-  isBesideRecord?: boolean
-}
+import type { SeenState, StackedPage } from '../shell/stackedPage'
 
 const ownChanges: string[] = []
 const listeners = new Set<SeenState>()

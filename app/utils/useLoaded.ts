@@ -5,7 +5,7 @@ import { getValue, setValue } from './localstore'
 interface Settings {
   /**
    * Loads the data only once, for example because the person is editing it. If `cachedAs` is set, too, the data counts
-   * as something beside the record, such as its list of fields; see `isBesideRecord` in seen.ts.
+   * as something beside the record, such as its list of fields; see `isBesideRecord` in stackedPage.ts.
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */

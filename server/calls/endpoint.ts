@@ -10,45 +10,14 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
-import { nameCaller, runInQueue } from './queues'
+import type { Call } from './call'
+import { nameCaller, runInQueue, type InDatabase } from './queues'
 import { Refusal } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
 import { writerWithinAllowance } from './storageQuota'
 import { logFailure } from '../log'
-
-/** An API request: its path and its caller. */
-export interface Call {
-  /** For example "/cash/ac/getList", with these capitals even if the caller has written others. */
-  path: string
-  /** The product in the path; none for the services that all products share. */
-  projectId?: ProductId
-  /** Undefined if the caller hasn't signed in. */
-  userId?: string
-  /** The caller has a session as the demo account or another sample person, whom any visitor can sign in as. */
-  isSamplePerson?: boolean
-  /**
-   * The database's snapshot when the call began, which pages send back with later changes; see server/README.md,
-   * "Optimistic locking".
-   */
-  asOf?: string
-  sessionToken?: string
-  address: string
-  /** The browser's name for itself (`User-Agent`). */
-  userAgent?: string
-  /**
-   * True if the request comes from this machine. Only then may the server simulate external services; see
-   * external/standIns.ts.
-   */
-  isLocal: boolean
-  /**
-   * Only set in a command: for the records that its guard has locked, SQL updates that change nothing. If the command
-   * is refused, they show whether others have changed a record since the caller loaded it; see
-   * `refuseOrReportOutdated`.
-   */
-  emptyUpdates?: SQL[]
-}
 
 export type Fields = v.ObjectEntries
 type Sent<F extends Fields> = v.InferInput<v.ObjectSchema<F, undefined>>
@@ -196,9 +165,6 @@ export function command<G extends Fields, C, F extends Fields, R>(
  * others that the caller hasn't seen.
  */
 export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
-
-/** Runs a step in the caller's queue, or in the one named `queue`; see queues.ts. */
-export type InDatabase = <T>(step: (db: Database) => Promise<T>, queue?: string) => Promise<T>
 
 /** Calls another endpoint as the same person and returns its reply. That endpoint must only read. */
 type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>

@@ -1,11 +1,12 @@
 import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { createHash, timingSafeEqual } from 'node:crypto'
+import { allPermitsOf, products } from '../../products'
 import type { Privilege, ProductId } from '../../products/types'
 import type { Database } from '../database'
-import type { Call, Fields, Guard } from './endpoint'
+import type { Call } from './call'
+import type { Fields, Guard } from './endpoint'
 import { id, ids, text } from './fields'
-import { permitsOf } from './permits'
 import { preparedQuery } from './prepared'
 import { Refusal, refuseGone, refuseAccess } from './refusal'
 import { isWithinDemoLimits, demoAccountRefusal } from './samplePeople'
@@ -129,6 +130,16 @@ export const role = (...roles: string[]) =>
     ['管理员', ...roles].join(', '),
     (membership) => isAdministrator(membership) || roles.includes(membership.member.role),
   )
+
+/** True for members who have all permissions: the administrator and, in most products, those with the role "主管". */
+export function hasAllPermits({ team, member }: Membership) {
+  const bindsSupervisors = products[team.projectId]!.permits?.bindSupervisors
+  return member.userId === team.adminId || (member.role === '主管' && !bindsSupervisors)
+}
+
+/** The ids of all permissions that the member has. */
+export const permitsOf = (membership: Membership): readonly string[] =>
+  hasAllPermits(membership) ? allPermitsOf(products[membership.team.projectId]!) : membership.member.permitActs
 
 /** Members who have at least one of these permissions; products/ lists those of each product. */
 export const permit = (...permitIds: string[]) =>

@@ -45,6 +45,9 @@ export async function runInQueue<Result>(caller: string, work: () => Promise<Res
 /** Runs a step of a request that isn't an API call, such as one for a picture, in one of its caller's queues. */
 export type UseDatabase = <Result>(context: Context, step: (db: Database) => Promise<Result>) => Promise<Result>
 
+/** Runs a step in the caller's queue, or in the one named `queue`. */
+export type InDatabase = <T>(step: (db: Database) => Promise<T>, queue?: string) => Promise<T>
+
 /** Bytes of memory for a caller's request bodies, and as many for the replies that the caller hasn't read yet. */
 const mostBytes = 20_000_000
 const bytesOf = new Map<string, number>()

@@ -1,7 +1,7 @@
 import { and, eq, lt, sql } from 'drizzle-orm'
 import { createHash } from 'node:crypto'
 import type { Database } from '../database'
-import type { Call } from './endpoint'
+import type { Call } from './call'
 import { answeredForm } from '../tables/traces'
 import { Refusal } from './refusal'
 import { isReadingCall } from './storageQuota'
