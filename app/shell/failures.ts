@@ -2,7 +2,6 @@ import { toast } from './busy'
 import { confirm, tell } from './dialogs'
 import { newestState } from '../utils/seen'
 import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace } from './stack'
-import type { NotMemberNotice } from './stackedPage'
 
 export const loginPath = '/office/login/login'
 
@@ -26,7 +25,7 @@ export function handleFailure(reason: string, message: string) {
   }
 }
 
-export const noLongerMemberNotice: NotMemberNotice = {
+export const noLongerMemberNotice = {
   message: '团队已解散或你已不是团队成员',
   confirmButtonText: '另选团队',
 }

@@ -4,7 +4,7 @@ import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
 import { storeInput, takeStoredInput } from './keptInput'
 import { closeOverlay } from './overlays'
-import type { PageLoader, StackedPage } from './stackedPage'
+import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
 
 export const homePath = '/office/home/main'
@@ -38,7 +38,7 @@ export function forgetUnsaved() {
  * (scripts/pages-by-folder.ts), so that a page's frame shows while its script loads.
  */
 export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
-  (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
+  (matched.at(-1)!.components!.default as unknown as StackedPage).load
 
 export const router = createRouter({
   history: createWebHistory(),

@@ -13,7 +13,7 @@ export interface StackedPage {
   readonly meta: RouteMeta
   /** Title from the page that opened this one, shown until `usePage` sets another. */
   readonly title: string
-  readonly load: PageLoader
+  readonly load: () => Promise<{ default: Component }>
   /** Functions by which the page above returns a result. `callback` in its query names the one to call. */
   readonly callbacks: Record<string, (value?: any) => unknown>
   readonly onShow: (() => unknown)[]
@@ -37,7 +37,7 @@ export interface StackedPage {
   /** Input to put back into the page: from before the app was loaded anew, or from a form that was saved unnoticed. */
   storedInput?: unknown
   /** Message for people who are no longer in the page's team. */
-  notMemberNotice?: NotMemberNotice
+  notMemberNotice?: { message: string; confirmButtonText: string }
 }
 
 export interface Retryable {
@@ -45,13 +45,6 @@ export interface Retryable {
   readonly isRefused?: boolean
   retry(): unknown
 }
-
-export interface NotMemberNotice {
-  message: string
-  confirmButtonText: string
-}
-
-export type PageLoader = () => Promise<{ default: Component }>
 
 /**
  * Describes data that a page has loaded: from which state of the database it was read, and whether the page's requests
