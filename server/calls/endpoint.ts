@@ -12,7 +12,7 @@ import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
 import type { Call } from './call'
 import { nameCaller, runInQueue, type InDatabase } from './queues'
-import { Refusal } from './refusal'
+import { Refusal, type EarlierSubmission } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
@@ -113,14 +113,13 @@ type Afterwards = (step: () => Promise<unknown>) => void
 
 /**
  * An endpoint that writes, in one transaction, and refuses to overwrite changes of others that the caller hasn't seen.
- * A form that is sent again gets the first reply; if it was changed since, the person is asked whether to save it once
- * more.
+ * For forms that are sent again, see server/README.md, "Forms that arrive twice".
  */
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
-  { onlySetsValues = false } = {},
+  meaning: EarlierSubmission['meaning'] = 'creation',
 ): Endpoint<Sent<G & F>, R> {
   // `formId` usually holds the id by which a repeated call is recognized. If an endpoint declares a field `formId`
   // itself, that is the id of a form that a team has designed, and `wxFormId` serves to recognize repeated calls.
@@ -130,7 +129,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in contains the session's token, which must not be stored.
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
-    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, onlySetsValues }
+    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, meaning }
     const write = async (db: Database) => {
       // After a deadlock or a unique violation, this function runs again (database/postgres.ts). Forget the steps of the
       // failed try: notices would otherwise be sent twice.
@@ -159,12 +158,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
   })
 }
 
-/**
- * A command that only sets values, so that it does no harm to run it twice. If a reply was lost and the person has
- * changed the form since, the app sends it again without asking. Like every command, it refuses to overwrite changes of
- * others that the caller hasn't seen.
- */
-export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
+/** A command that only sets values: running it twice does no harm; see server/README.md, "Forms that arrive twice". */
+export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, 'change')
 
 /** Calls another endpoint as the same person and returns its reply. That endpoint must only read. */
 type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>
