@@ -97,7 +97,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       steps: [{ who: 'zhao', action: 'back', remark: '请补上打车票据' }],
     },
     {
-      ...{ who: 'zhou', formName: '采购', daysAgo: 2, subject: '包装盒和丝带' },
+      ...{ who: 'sun', formName: '采购', daysAgo: 2, subject: '包装盒和丝带' },
       main: { 预计金额: '640', 采购事由: '礼盒订单用' },
       rows: [
         { 物品: '八寸蛋糕盒', 规格: '白色', 数量: '200', 预计单价: '2.6' },
