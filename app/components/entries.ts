@@ -1,3 +1,5 @@
+import { entrySigns } from '@/rules/entrySigns'
+import { siteAddress } from '../phone/platform'
 import type { Query } from '../shell/stack'
 import type { useTeam } from '../utils/useTeam'
 
@@ -20,3 +22,7 @@ export interface PageLink {
 /** Returns the entries without those that this member can't use. */
 export const visibleEntries = <E extends PageLink>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
   entries.filter(({ permit, flags }) => team.has(permit ? { permit } : undefined) && (!flags || flags.some(team.isOn)))
+
+/** Returns the address of the picture with this icon, one of `entrySigns`. */
+export const pictureOf = (sign: string) =>
+  `${siteAddress}/lanhe/form_icon/${entrySigns.findIndex((name) => name === sign)}.png`
