@@ -7,6 +7,7 @@ const before = {
   catId: '1',
   catName: '面包',
   lines: [{ name: 'a' }],
+  people: ['1', '2'],
   prices: { low: '1', high: '2' } as Record<string, string>,
   fields: [
     { id: '1', name: '姓名', isOn: 'Y' },
@@ -36,6 +37,7 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   ],
   ['the same part of a field', { prices: { low: '0' } }, { prices: { low: '3', high: '2' } }, ['prices']],
   ['lines without ids', { lines: [] }, { lines: [{ name: 'a' }, { name: 'b' }] }, ['lines']],
+  ['a list of ids', { people: ['1', '2', '3'] }, { people: ['2', '4'] }, { people: ['2', '4', '3'] }],
   [
     'other entries of a list',
     { fields: [{ ...first, name: '名字' }, second, { id: '', name: '我的', isOn: 'Y' }] },

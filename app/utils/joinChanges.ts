@@ -31,21 +31,19 @@ export interface JoinSettings<Fields> {
   together?: readonly string[][]
 }
 
-type Name<Fields> = keyof Fields & string
 type Entry = Record<string, unknown>
 
-/**
- * A merged value, in two versions. If both people have changed the same thing differently, `joined` has the change made
- * on this phone, and `yielding` the other person's. Otherwise both versions are the same.
- */
-interface Joined<Value> {
-  joined: Value
-  yielding: Value
-  isDisputed: boolean
+/** The settings of a form, with the lists that are merged entry by entry in every form. */
+interface MergeSettings {
+  entries: Readonly<Record<string, string | undefined>>
+  identifiedByName: readonly PropertyKey[]
+  together: readonly string[][]
+  /** Whose version to take where both people have changed the same thing differently. */
+  preferred: 'mine' | 'theirs'
 }
 
 /** Lists that are merged entry by entry in every form, with the name of their entries' id: attachments and people. */
-const entriesOfAll: Readonly<Record<string, string>> = { fileList: 'fileId', people: 'userId' }
+const entriesOfAll = { fileList: 'fileId', people: 'userId' }
 
 const isSame = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other)
 
@@ -61,38 +59,54 @@ const withoutZeros = (value: unknown) =>
  * the values in `mine`, and `yielding` those in `theirs`.
  */
 export function joinChanges<Fields extends object>(
-  { before, mine, theirs }: Versions<Fields>,
-  { entries = {}, identifiedByName = [], together = [] }: JoinSettings<Fields> = {},
+  versions: Versions<Fields>,
+  { entries, identifiedByName = [], together = [] }: JoinSettings<Fields> = {},
 ) {
-  const [joined, yielding] = [{ ...mine }, { ...mine }]
-  const disputed: Name<Fields>[][] = []
-  const idNameOf = (name: Name<Fields>) => entries[name] ?? entriesOfAll[name]
-  const join = (name: Name<Fields>) => {
-    const versions = { before: before[name], mine: mine[name], theirs: theirs[name] }
-    if (!isDisputed(versions)) {
-      if (isSame(mine[name], before[name])) joined[name] = yielding[name] = theirs[name]
-      return
-    }
-    const both =
-      name === 'fieldData'
-        ? joinOptions({ before, mine, theirs } as unknown as Versions<DefinedField>)
-        : joinWithin(versions, { idName: idNameOf(name), isNamed: identifiedByName.includes(name) }, together)
-    Object.assign(joined, both && { [name]: both.joined })
-    Object.assign(yielding, { [name]: both ? both.yielding : theirs[name] })
-    if (!both || both.isDisputed) disputed.push([name])
-  }
-
-  for (const names of groupFields(Object.keys(mine) as Name<Fields>[], together)) {
-    const parts = together.find((group) => group.includes(names[0]!)) ?? []
-    const [was, ours, others] = [before, mine, theirs].map((record) =>
-      names.map((name) => whatCounts(record[name], idNameOf(name), parts)),
-    )
-    if (names.length > 1 && isDisputed({ before: was, mine: ours, theirs: others })) {
-      for (const name of names) yielding[name] = theirs[name]
-      disputed.push(names)
-    } else names.forEach(join)
-  }
+  const settings = { entries: { ...entriesOfAll, ...entries }, identifiedByName, together }
+  const joinFor = (preferred: 'mine' | 'theirs') =>
+    joinFields(versions as Versions<Entry>, { ...settings, preferred }) as Fields
+  const [joined, yielding] = [joinFor('mine'), joinFor('theirs')]
+  const disputed = groupFields(Object.keys(joined) as (keyof Fields & string)[], together).filter((names) =>
+    names.some((name) => !isSame(joined[name], yielding[name])),
+  )
   return { joined, yielding, disputed }
+}
+
+function joinFields(versions: Versions<Entry>, settings: MergeSettings) {
+  const { entries, together, preferred } = settings
+  const joined = { ...versions.before, ...versions.theirs, ...versions.mine }
+  for (const names of groupFields(Object.keys(joined), together)) {
+    const parts = together.find((group) => group.includes(names[0]!)) ?? []
+    const relevant = mapVersions(versions, (record) =>
+      names.map((name) => whatCounts(record[name], entries[name], parts)),
+    )
+    const isGroupDisputed = names.length > 1 && isDisputed(relevant)
+    for (const name of names)
+      joined[name] = isGroupDisputed ? versions[preferred][name] : joinField(name, versions, settings)
+  }
+  return joined
+}
+
+function joinField(name: string, versions: Versions<Entry>, settings: MergeSettings) {
+  const values = mapVersions(versions, (record) => record[name])
+  if (isDisputed(values)) {
+    const fields = versions as Versions<unknown> as Versions<DefinedField>
+    if (name === 'fieldData' && Object.values(fields).every(hasOptions))
+      return joinEntries(mapVersions(fields, optionsOf), '', true, settings).join()
+    const idName = settings.entries[name]
+    if (idName && Object.values(values).every(Array.isArray))
+      return joinEntries(values as Versions<unknown[]>, idName, settings.identifiedByName.includes(name), settings)
+  }
+  return joinValue(values, settings)
+}
+
+/** Merges any value but a list with ids. An entry that was added or removed is undefined in the versions without it. */
+function joinValue(versions: Versions<unknown>, settings: MergeSettings) {
+  const { before, mine, theirs } = versions
+  if (!isDisputed(versions)) return isSame(mine, before) ? theirs : mine
+  const objects = { before: before === undefined ? {} : before, mine, theirs }
+  const hasParts = Object.values(objects).every((value) => value && typeof value === 'object' && !Array.isArray(value))
+  return hasParts ? joinFields(objects as Versions<Entry>, settings) : versions[settings.preferred]
 }
 
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
@@ -119,68 +133,28 @@ export function groupFields<Field extends string>(names: Field[], together: read
   return [...groups.values()]
 }
 
-/** Merges a field that contains an object or a list. Returns undefined if its parts can't be merged one by one. */
-function joinWithin(
-  versions: Versions<unknown>,
-  { idName, isNamed }: { idName?: string; isNamed: boolean },
-  together: readonly string[][],
-) {
-  if (idName) return joinEntries({ idName, isNamed }, versions as Versions<Entry[]>, together)
-  const hasParts = Object.values(versions).every((value) => value && typeof value === 'object' && !Array.isArray(value))
-  return hasParts ? joinParts(versions as Versions<Entry>, together) : undefined
-}
-
-/** Merges the options of a custom field. Returns undefined if this type of field has none. */
-function joinOptions({ before, mine, theirs }: Versions<DefinedField>): Joined<string> | undefined {
-  if (![before, mine, theirs].every(hasOptions)) return undefined
-  const lists = { before: optionsOf(before), mine: optionsOf(mine), theirs: optionsOf(theirs) }
-  const asEntries = (list: string[]) => list.map((name) => ({ name }))
-  const both = joinEntries({ idName: 'name', isNamed: true }, mapVersions(lists, asEntries), [])
-  const inText = (entries: Entry[]) => entries.map(({ name }) => name).join()
-  return both && { ...both, joined: inText(both.joined), yielding: inText(both.yielding) }
-}
-
-function joinParts({ before, mine, theirs }: Versions<Entry>, together: readonly string[][]): Joined<Entry> {
-  const none = Object.fromEntries(Object.keys({ ...before, ...theirs }).map((name) => [name, undefined]))
-  const { disputed, ...both } = joinChanges({ before, mine: { ...none, ...mine }, theirs }, { together })
-  return { ...both, isDisputed: disputed.length > 0 }
-}
-
 /**
  * Merges two people's versions of a list. If the person on this phone has rearranged the entries, their order wins,
- * else the other person's. Returns undefined if an id occurs twice.
+ * else the other person's. If an id occurs twice, returns the preferred list as it is.
  */
-function joinEntries(
-  { idName, isNamed }: { idName: string; isNamed: boolean },
-  lists: Versions<Entry[]>,
-  together: readonly string[][],
-): Joined<Entry[]> | undefined {
-  const idsOf = (list: Entry[]) => {
-    // A new entry has no id yet: the entry itself serves as its key.
-    const ids = list.map((entry) => entry[idName] || entry)
-    return isNamed
-      ? formerNames(
-          ids,
-          lists.before.map((entry) => entry[idName]),
-        )
-      : ids
-  }
-  const { before, mine, theirs } = mapVersions(lists, (list) => {
-    const ids = idsOf(list)
+function joinEntries(lists: Versions<unknown[]>, idName: string, isNamed: boolean, settings: MergeSettings) {
+  // New entries have no id yet, and texts never have one: they serve as their own keys.
+  const idsOf = (list: unknown[]) => list.map((entry) => (entry as Entry)[idName] || entry)
+  const entries = mapVersions(lists, (list) => {
+    const ids = isNamed ? formerNames(idsOf(list), idsOf(lists.before)) : idsOf(list)
     return new Map(list.map((entry, index) => [ids[index], entry]))
   })
-  if (before.size + mine.size + theirs.size < Object.values(lists).flat().length) return undefined
+  const { before, mine, theirs } = entries
+  if (before.size + mine.size + theirs.size < Object.values(lists).flat().length) return lists[settings.preferred]
   const [keys, others] = [[...mine.keys()], [...theirs.keys()]]
   const isReordered = !isSame(among(keys, before), among([...before.keys()], mine))
-  const both: Joined<Entry[]> = { joined: [], yielding: [], isDisputed: false }
-
-  for (const id of isReordered ? inOneOrder(keys, others) : inOneOrder(others, keys)) {
-    const entry = joinEntry({ before: before.get(id), mine: mine.get(id), theirs: theirs.get(id) }, together)
-    if (entry.joined) both.joined.push(entry.joined)
-    if (entry.yielding) both.yielding.push(entry.yielding)
-    both.isDisputed ||= entry.isDisputed
-  }
-  return both
+  const order = isReordered ? inOneOrder(keys, others) : inOneOrder(others, keys)
+  const entryOf = (id: unknown) =>
+    joinValue(
+      mapVersions(entries, (list) => list.get(id)),
+      settings,
+    )
+  return order.map(entryOf).filter(Boolean)
 }
 
 const among = (ids: unknown[], others: ReadonlyMap<unknown, unknown>) => ids.filter((id) => others.has(id))
@@ -190,20 +164,6 @@ const mapVersions = <Value, Mapped>({ before, mine, theirs }: Versions<Value>, m
   mine: map(mine),
   theirs: map(theirs),
 })
-
-/** Merges an entry that some versions may lack, because it was added or removed. */
-function joinEntry(
-  { before, mine, theirs }: Versions<Entry | undefined>,
-  together: readonly string[][],
-): Joined<Entry | undefined> {
-  if (mine && theirs) return joinParts({ before: before ?? {}, mine, theirs }, together)
-  const left = mine ?? theirs
-  if (!before) return { joined: left, yielding: left, isDisputed: false }
-  const isRemoved = isSame(left, before)
-  return isRemoved
-    ? { joined: undefined, yielding: undefined, isDisputed: false }
-    : { joined: mine, yielding: theirs, isDisputed: true }
-}
 
 /**
  * Returns the name by which to recognize each entry: its former one, if it was renamed. A new name in the place of a
