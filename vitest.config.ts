@@ -19,7 +19,7 @@ const server = { ...limits, isolate: false, globalSetup: 'server/testing/prepare
  * Tests that are left out when the date is faked (`npm test -- --on …`): PostgreSQL's timers don't work then, and
  * deadlocks would last forever.
  */
-const needsTimers = ['server/database/{keptTotals,postgres}.test.ts']
+const needsTimers = ['server/database/{runningTotals,postgres}.test.ts']
 
 /**
  * Server tests run on PostgreSQL if it is installed, and otherwise on the embedded database. Tests that concern the
@@ -41,7 +41,7 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
         test: {
           ...server,
           name: 'embedded',
-          include: ['server/{database/{keptTotals,migrations},calls/calls,domain/backups}.test.ts'],
+          include: ['server/{database/{runningTotals,migrations},calls/calls,domain/backups}.test.ts'],
         },
       },
     ]

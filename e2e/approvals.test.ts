@@ -174,6 +174,8 @@ test('after a lost reply, the person can open the saved draft and submit it', as
   await go(applicant, '我的申请', '我的申请')
   await applicant.tap('打蛋器')
   await applicant.sees('周白露审批中')
+  await applicant.tap('催办')
+  expect(await applicant.page.getByPlaceholder('回复内容').inputValue()).toBe(' @周白露 催办')
 
   await zhou.open(`/appr/home/main?teamId=${teamId}`)
   await expect.poll(() => zhou.page.locator('nav').innerText()).toMatch(/^1\s+我的审批\s+2\s+我的申请\s+抄送我的$/)

@@ -61,6 +61,10 @@ test('a form keeps what was typed, saves no second record, and notices changes b
   await phone.open(`/cash/rec/edit_out?teamId=${teamId}&recId=${recId}`)
   await detail.fill('打车回来')
   await samples.ask('/cash/rec/update', { ...(await saved()), inOut: 'out', amount: '45' })
+  // The phone drops the app a second time before the form has loaded.
+  await page.route('**/cash/rec/getInfo', (route) => route.abort(), { times: 1 })
+  await reload()
+  await phone.sees('重试')
   await dropApp()
   await phone.tap('保存')
   await phone.sees('保存成功')

@@ -91,6 +91,9 @@ test('people without an account open an uploaded picture by its link until it is
   await manager.sees('已签')
   await row('cash-2.png').getByRole('button', { name: '更多' }).click()
   await manager.tap('移动')
+  await manager.tap('共享文件')
+  await manager.sees('公司资料')
+  await manager.tap('返回上一级')
   await manager.tap('个人文件')
   // Tick the parent folder, then its subfolder: the file must move to the one that was ticked last.
   await manager.tap('合同')

@@ -105,6 +105,7 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
   })
   const written = await customer()
   await manager.open(`/crm/cus/edit?teamId=${teamId}&cusId=${written.cusId}`)
+  await field(manager, '座机').fill('0571-88001199')
   await top(manager).getByLabel('选择位置').click()
   await top(manager).getByRole('radio', { checked: true }).waitFor()
   // The map loads later than the list of places.
@@ -127,6 +128,10 @@ test('a lead from an invitation can be returned to the pool, claimed by one pers
   await manager.page.unroute(customers)
   await manager.tap('重试')
   await top(manager).getByTitle('云上花店').click()
+  await top(manager).locator('.chosen').getByLabel('更多').click()
+  const dialled = manager.page.waitForRequest(/^tel:/)
+  await manager.tap('拨打电话')
+  expect((await dialled).url()).toBe('tel:0571-88001199')
 
   // Without a connection, the home shows the last figures. The sample company's real ones hardly differ.
   const figures = { getBirthdateCount: 1, getTodayQty: 2, getAlertQty: 3, getSetPublicQty: 4 }

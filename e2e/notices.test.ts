@@ -71,6 +71,10 @@ test('only people who haven’t read a notice are reminded', async () => {
   await author.sees('3人')
   await author.tap('发布')
   await author.tap('小满通知')
+  // The draft of the next notice must not open for editing this one.
+  await author.page.getByLabel('新增').click()
+  await author.type('主题', '元旦')
+  await author.page.goBack()
   await author.tap('国庆')
   await author.tap('编辑')
   await author.type('主题', '国庆放假')

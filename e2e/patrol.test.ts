@@ -67,6 +67,12 @@ test('inspectors check points by scanning or choosing them, add required photos,
   const question = inspector.shown('巡检项目中存在未勾选或异常项目，是否继续提交')
   expect(await question.count(), 'questions when nothing is ticked yet').toBe(1)
   await inspector.tap('取消')
+  for (const item of ['门锁完好', '门口没有杂物']) {
+    await inspector.tap(item)
+    expect(await inspector.page.getByPlaceholder('巡检说明').inputValue(), `remark on ${item}`).toBe('')
+    await inspector.type('巡检说明', '已处理')
+    await inspector.tap('确定')
+  }
   const isBad = () => top(inspector).getByRole('radio', { name: '异常' }).isChecked()
   const markFaulty = () => top(inspector).getByRole('button', { name: '门锁完好：异常' }).click()
   await markFaulty()

@@ -3,6 +3,7 @@ import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { beforeAll, expect, test } from 'vitest'
+import { nextVersion } from '../scripts/nextVersion.mjs'
 import { packUpdate, findOrCreatePublicKey } from '../scripts/signUpdate.mjs'
 import { startServer } from './app'
 import { startAndroidApp } from './installedApp'
@@ -104,6 +105,9 @@ test('an update is installed with one tap, and the person stays signed in', asyn
   await openVersions({ areNewer: false })
   await phone.sees('当前版本号：20201231')
   expect(await phone.shown('系统升级').count()).toBe(0)
+
+  const today = nextVersion('20201231')
+  expect(Number(nextVersion(today)), 'version of a second update on one day').toBeGreaterThan(Number(today))
 })
 
 test.each([

@@ -132,6 +132,14 @@ test('members work on a shared project, and only its members see a private one',
   await confirm(outsider)
   await outsider.sees(/我也想来摆摊/)
 
+  for (const step of ['设置', '复制项目']) await manager.tap(step)
+  await manager.page.getByRole('switch', { name: '复制任务并包含任务的成员' }).click()
+  await confirm(manager)
+  await manager.sees('复制成功')
+  const { find } = await openSamples(worker)
+  const copied = await find('proj', 'task/getMyJoinList', 'taskId', { taskName: '租摊位', ifFinish: 'N' })
+  expect(copied, 'the copied task, with the worker as a member').toBeDefined()
+
   await create(manager, '涨价计划')
   await manager.tap('设置')
   await manager.tap('公开项目')

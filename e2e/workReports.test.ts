@@ -160,7 +160,9 @@ test('a report that is begun again from the CRM keeps its draft, with the latest
     await colleague.openWithin(`/workrept/rept/edit?${query}`)
     return text.inputValue()
   }
-  await begin('跟进：1次')
+  const template = await begin('跟进：1次')
+  for (const typed of ['修好了', template]) await text.fill(typed)
+  expect(await begin('跟进：1次'), 'draft whose changes were undone').toBe(template)
   await text.fill('修好了烤箱')
   expect(await begin('跟进：1次')).toBe('修好了烤箱\nCRM：\n跟进：1次')
   await text.press('End')

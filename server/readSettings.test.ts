@@ -7,7 +7,10 @@ import { join } from 'node:path'
 const shipped =
   '# The address\nPUBLIC_URL=\nTIME_ZONE=Asia/Shanghai\n\n# The demo account\nDEMO=\nDEMO_PASSWORD=dizzis\n'
 const edited = shipped.replace('URL=', 'URL=https://dizi.example.com').replace('=dizzis', '=')
-const newer = shipped.replace('URL=\n', 'URL=\nNEW_SETTING=\n').replace('# The address', '# Address')
+const newer = shipped
+  .replace('URL=\n', 'URL=\nNEW_SETTING=\n')
+  .replace('# The address', '# Address')
+  .replace('=dizzis', '=dizi')
 
 const show = `import { readSettings } from './server/readSettings.mjs'
 const setting = readSettings()
@@ -66,11 +69,11 @@ test.each(['edited', 'edited, in conflict with an update', 'committed, in confli
   'own settings are moved out of a settings.env that was %s',
   (state) => {
     const clone = openClone()
-    clone.write('settings.env', edited)
+    clone.write('settings.env', edited.replace('Shanghai', 'Harbin'))
     if (state.startsWith('committed')) clone.git('commit', '-am', 'Our settings')
     if (state.includes('conflict')) {
       clone.release(newer)
-      clone.git('pull', '--autostash', '--no-rebase')
+      clone.git('-c', 'merge.conflictStyle=diff3', 'pull', '--autostash', '--no-rebase')
       expect(clone.settings()).toMatch(/^settings\.env 第1行是 git 留下的冲突标记.* npm run move-settings/)
     }
     // Settings that are already in the company's own file still win.

@@ -1,7 +1,7 @@
 import { toast } from './busy'
 import { confirm, tell } from './dialogs'
 import { newestState } from '../utils/seen'
-import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace, type NotMemberNotice } from './stack'
+import { currentPage, homePath, open, refreshCurrentPage, relaunch, replace } from './stack'
 
 export const loginPath = '/office/login/login'
 
@@ -25,7 +25,7 @@ export function handleFailure(reason: string, message: string) {
   }
 }
 
-export const noLongerMemberNotice: NotMemberNotice = {
+export const noLongerMemberNotice = {
   message: '团队已解散或你已不是团队成员',
   confirmButtonText: '另选团队',
 }

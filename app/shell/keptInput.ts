@@ -4,7 +4,7 @@
  */
 
 import { getValue } from '../utils/localstore'
-import type { StackedPage } from './stack'
+import type { StackedPage } from './stackedPage'
 
 const storedAs = 'unsavedInput'
 const person = () => getValue<string>('ALL', 'userId')

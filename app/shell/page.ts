@@ -1,16 +1,8 @@
 import { inject, onMounted, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
-import {
-  back,
-  callPageBelow,
-  refreshCurrentPage,
-  settledPage,
-  stack,
-  unsavedInput,
-  type Retryable,
-  type StackedPage,
-} from './stack'
+import { back, callPageBelow, refreshCurrentPage, settledPage, stack, unsavedInput } from './stack'
+import type { Retryable, StackedPage } from './stackedPage'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
 export interface Frame {

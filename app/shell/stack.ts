@@ -1,67 +1,16 @@
-import { ref, shallowReactive, type Component } from 'vue'
-import { createRouter, createWebHistory, type RouteLocationNormalized, type RouteMeta } from 'vue-router'
+import { ref, shallowReactive } from 'vue'
+import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
 import { storeInput, takeStoredInput } from './keptInput'
 import { closeOverlay } from './overlays'
+import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
-import type { HandledError } from '../utils/request'
-import type { SeenState } from '../utils/seen'
 
 export const homePath = '/office/home/main'
 
 /** Query for a page to be opened. Values become texts; undefined, null and false are left out. */
 export type Query = Record<string, string | number | boolean | undefined | null>
-
-/** A page on the stack. It stays alive, with what was typed in it, until it leaves the stack. */
-export interface StackedPage {
-  readonly key: string
-  /** Index in the browser's history. */
-  readonly position: number
-  readonly path: string
-  readonly fullPath: string
-  readonly query: Readonly<Record<string, string>>
-  readonly params: Readonly<Record<string, string>>
-  readonly meta: RouteMeta
-  /** Title from the page that opened this one, shown until `usePage` sets another. */
-  readonly title: string
-  readonly load: PageLoader
-  /** Functions by which the page above returns a result. `callback` in its query names the one to call. */
-  readonly callbacks: Record<string, (value?: any) => unknown>
-  readonly onShow: (() => unknown)[]
-  /** All loaded data on the page, each with the state of the database from which it was read; see utils/seen.ts. */
-  readonly shownData: Set<SeenState>
-  /** Everything that the page loads, so that whatever has failed can be tried again. */
-  readonly retryables: Set<Retryable>
-  /**
-   * State of the database when the person was last informed of other people's changes. The server doesn't refuse
-   * requests because of earlier changes; see `stateShownBy`.
-   */
-  acknowledgedState?: string
-  /** Merges other people's changes into the page's form. */
-  mergeOthersChanges?: () => Promise<unknown>
-  /** Says what would be lost if the page closed, such as `unsavedInput`. Returns "" if nothing would. */
-  unsavedNotice?: () => string
-  /** Whether the form was sent without getting a reply: it may have been saved. */
-  isOutcomeUnknown?: boolean
-  /** Returns the page's unsaved input, which is stored while the app lies in the background. */
-  inputToStore?: () => unknown
-  /** Input to put back into the page: from before the app was loaded anew, or from a form that was saved unnoticed. */
-  storedInput?: unknown
-  /** Message for people who are no longer in the page's team. */
-  notMemberNotice?: NotMemberNotice
-}
-
-export interface Retryable {
-  readonly hasFailed: boolean
-  readonly isRefused?: boolean
-  retry(): unknown
-}
-
-export interface NotMemberNotice {
-  message: string
-  confirmButtonText: string
-}
 
 export const stack = shallowReactive<StackedPage[]>([])
 document.addEventListener('visibilitychange', () => document.hidden && storeInput(stack))
@@ -84,14 +33,12 @@ export function forgetUnsaved() {
   lastingNotices.clear()
 }
 
-type PageLoader = () => Promise<{ default: Component }>
-
 /**
  * Returns the function that loads a route's page. Routes hold `{ load }` instead of a component
  * (scripts/pages-by-folder.ts), so that a page's frame shows while its script loads.
  */
 export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
-  (matched.at(-1)!.components!.default as unknown as { load: PageLoader }).load
+  (matched.at(-1)!.components!.default as unknown as StackedPage).load
 
 export const router = createRouter({
   history: createWebHistory(),
@@ -287,7 +234,7 @@ export const refreshCurrentPage = () => Promise.all(currentPage()!.onShow.map((s
  * typed. Returns undefined if nothing is refreshed.
  */
 export function refreshIfOutcomeUnknown(error: unknown) {
-  const isUnknown = (error as HandledError).reason === 'network'
+  const isUnknown = (error as { reason?: string }).reason === 'network'
   return isUnknown && !currentPage()?.unsavedNotice ? refreshCurrentPage() : undefined
 }
 

@@ -1,8 +1,9 @@
 import { watch } from 'vue'
 import { tell } from '../shell/dialogs'
 import { back, currentPage, stack } from '../shell/stack'
+import type { SeenState } from '../shell/stackedPage'
 import { HandledError } from './request'
-import { stateShownBy, type SeenState } from './seen'
+import { stateShownBy } from './seen'
 
 /**
  * Changes records that the page below shows, such as those ticked there. `send` must add `seen` to the body of its

@@ -1,4 +1,5 @@
-import { currentPage, replace, type Query, type StackedPage } from '../shell/stack'
+import { currentPage, replace, type Query } from '../shell/stack'
+import type { StackedPage } from '../shell/stackedPage'
 import type { FormContent } from './formContent'
 import { HandledError } from './request'
 

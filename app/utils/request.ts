@@ -5,8 +5,9 @@ import type { Families, ProductIdIn } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { handleFailure } from '../shell/failures'
 import { isRefreshingQuietly, stack } from '../shell/stack'
+import type { SeenState } from '../shell/stackedPage'
 import { showWaitingFor } from '../shell/waiting'
-import { trackReply, stateShownBy, withOwnTransactions, type SeenState } from './seen'
+import { trackReply, stateShownBy, withOwnTransactions } from './seen'
 
 /** Type of the endpoint `Name` in a file of server/api, or `never` if the file has no such endpoint. */
 type In<File, Name> = File extends keyof Api ? (Name extends keyof Api[File] ? Api[File][Name] : never) : never

@@ -8,8 +8,9 @@ import { onUnmounted, shallowReactive, watchEffect } from 'vue'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { isRefreshingQuietly, back, currentPage } from '../shell/stack'
+import type { SeenState } from '../shell/stackedPage'
 import { HandledError } from './request'
-import { loadWithState, type SeenState } from './seen'
+import { loadWithState } from './seen'
 
 /** State of data that a page loads. `LoadState` shows it. */
 export interface Loadable {
@@ -94,7 +95,7 @@ export function useRequestState<Shown extends object>(shown: Shown) {
  * the returned promise rejects. Call it only during a component's setup.
  */
 export function loadInBackground(work: () => Promise<unknown>) {
-  const { ask } = useRequestState({ isAround: true })
+  const { ask } = useRequestState({ isBesideRecord: true })
   return ask(work, () => undefined)
 }
 

@@ -6,23 +6,7 @@
  */
 
 import { toRaw } from 'vue'
-import type { StackedPage } from '../shell/stack'
-
-/**
- * Describes data that a page has loaded: from which state of the database it was read, and whether the page's requests
- * send this state.
- */
-export interface SeenState {
-  /**
-   * State of the database, as PostgreSQL's `pg_current_snapshot()` writes it. "750:755:750,753": transactions 750, 753
-   * and all from 755 on hadn't ended yet.
-   */
-  asOf?: string
-  /** Set for the record in the page's form: requests then send its state, whatever else the page has loaded. */
-  isForm?: true
-  /** Set for data beside the record, such as the team: its `asOf` counts only if the page shows nothing else. */
-  isAround?: boolean
-}
+import type { SeenState, StackedPage } from '../shell/stackedPage'
 
 const ownChanges: string[] = []
 const listeners = new Set<SeenState>()
@@ -83,7 +67,7 @@ export function stateShownBy(pages: readonly StackedPage[]): string | undefined 
   const data = [...page.shownData].map(toRaw)
   const form = data.find(({ isForm }) => isForm)
   if (form) return form.asOf
-  const records = data.filter(({ isAround }) => !isAround)
+  const records = data.filter(({ isBesideRecord }) => !isBesideRecord)
   const states = (records.length ? records : data).flatMap(({ asOf }) => asOf ?? [])
   const shown = states.length ? states.reduce(older) : stateShownBy(pages.slice(0, -1))
   return shown && page.acknowledgedState ? newer(shown, page.acknowledgedState) : shown

@@ -5,7 +5,7 @@ import { getValue, setValue } from './localstore'
 interface Settings {
   /**
    * Loads the data only once, for example because the person is editing it. If `cachedAs` is set, too, the data counts
-   * as something beside the record, such as its list of fields; see `isAround` in seen.ts.
+   * as something beside the record, such as its list of fields; see `isBesideRecord` in stackedPage.ts.
    */
   once?: boolean
   /** The name under which the device remembers the value, to show it at once the next time. */
@@ -22,7 +22,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
   // time.
   let isFirstLoad = true
   const { state: loaded, ask } = useRequestState({
-    isAround: once && !!cachedAs,
+    isBesideRecord: once && !!cachedAs,
     value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
     get isReady(): boolean {
       return this.value !== undefined

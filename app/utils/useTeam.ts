@@ -3,7 +3,8 @@ import type { TeamRecord } from '@/server/domain/teamRecord'
 import type { Privilege } from '@/products'
 import { onPullDown, onReturn, useFrame, usePage } from '../shell/page'
 import { leaveTeamPages, noLongerMemberNotice } from '../shell/failures'
-import { stack, type StackedPage } from '../shell/stack'
+import { stack } from '../shell/stack'
+import type { StackedPage } from '../shell/stackedPage'
 import { useRequestState } from './requestState'
 import { deleteStoredValues, getValue, setValue } from './localstore'
 import { HandledError, request, type ReplyOf } from './request'
@@ -47,7 +48,7 @@ export function useTeam(notMemberNotice = noLongerMemberNotice, mayStay = async 
   }
 
   const { state, ask } = useRequestState({
-    isAround: true,
+    isBesideRecord: true,
     get isReady(): boolean {
       return !!record.value
     },

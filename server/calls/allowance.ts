@@ -3,7 +3,7 @@ import { today } from '../../rules/dates'
 import type { Database } from '../database'
 import { settings } from '../settings'
 import { usedAllowance } from '../tables/limits'
-import type { Call } from './endpoint'
+import type { Call } from './call'
 import { refuse } from './refusal'
 
 /** Adds to what somebody has used today, and returns the new total. */

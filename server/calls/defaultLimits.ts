@@ -1,11 +1,11 @@
-import type { Fields } from './endpoint'
+import type { ObjectEntries } from 'valibot'
 import { Refusal } from './refusal'
 
 /** Longest text and list that a field accepts, unless it sets a higher limit itself. */
 const most = { string: 20_000, array: 1000 }
 
 /** Refuses texts and lists that are far too long before anything else is done with them. */
-export function refuseOversized(fields: Fields, sent: unknown) {
+export function refuseOversized(fields: ObjectEntries, sent: unknown) {
   for (const [name, field] of Object.entries(fields)) {
     const limit = limitPassed(field, (sent as Record<string, unknown>)?.[name])
     if (limit) throw new Refusal('error', `内容太长，${limit}`, { field: name, at: name })

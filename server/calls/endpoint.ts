@@ -10,45 +10,14 @@ import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
 import type { ProductId } from '../../products/types'
 import type { Database } from '../database'
-import { nameCaller, runInPlace } from './places'
-import { Refusal } from './refusal'
+import type { Call } from './call'
+import { nameCaller, runInQueue, type InDatabase } from './queues'
+import { Refusal, type EarlierSubmission } from './refusal'
 import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
-import { writerWithinAllowance } from './storedText'
+import { writerWithinAllowance } from './storageQuota'
 import { logFailure } from '../log'
-
-/** An API request: its path and its caller. */
-export interface Call {
-  /** For example "/cash/ac/getList", with these capitals even if the caller has written others. */
-  path: string
-  /** The product in the path; none for the services that all products share. */
-  projectId?: ProductId
-  /** Undefined if the caller hasn't signed in. */
-  userId?: string
-  /** The caller has a session as the demo account or another sample person, whom any visitor can sign in as. */
-  isSamplePerson?: boolean
-  /**
-   * The database's snapshot when the call began, which pages send back with later changes; see server/README.md,
-   * "Optimistic locking".
-   */
-  asOf?: string
-  sessionToken?: string
-  address: string
-  /** The browser's name for itself (`User-Agent`). */
-  userAgent?: string
-  /**
-   * True if the request comes from this machine. Only then may the server simulate external services; see
-   * external/standIns.ts.
-   */
-  isLocal: boolean
-  /**
-   * Only set in a command: for the records that its guard has locked, SQL updates that change nothing. If the command
-   * is refused, they show whether others have changed a record since the caller loaded it; see
-   * `refuseOrReportOutdated`.
-   */
-  held?: SQL[]
-}
 
 export type Fields = v.ObjectEntries
 type Sent<F extends Fields> = v.InferInput<v.ObjectSchema<F, undefined>>
@@ -114,7 +83,7 @@ export interface Endpoint<Body = unknown, Result = unknown> {
   guard: Guard<Fields, unknown>
   /** Fields of the body, without those of the guard. */
   fields: Fields
-  /** Waits for other services, or works for long, and so takes a place only while it uses the database; see places.ts. */
+  /** Waits for other services, or works for long: it only queues to use the database; see queues.ts. */
   isOutsideTransaction?: true
   run(db: Database, call: Call, body: Record<string, unknown>): Promise<object>
   /** Never set: tells TypeScript the types of body and result. */
@@ -144,14 +113,13 @@ type Afterwards = (step: () => Promise<unknown>) => void
 
 /**
  * An endpoint that writes, in one transaction, and refuses to overwrite changes of others that the caller hasn't seen.
- * A form that is sent again gets the first reply; if it was changed since, the person is asked whether to save it once
- * more.
+ * For forms that are sent again, see server/README.md, "Forms that arrive twice".
  */
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
   work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
-  { onlySetsValues = false } = {},
+  meaning: EarlierSubmission['meaning'] = 'creation',
 ): Endpoint<Sent<G & F>, R> {
   // `formId` usually holds the id by which a repeated call is recognized. If an endpoint declares a field `formId`
   // itself, that is the id of a form that a team has designed, and `wxFormId` serves to recognize repeated calls.
@@ -161,16 +129,16 @@ export function command<G extends Fields, C, F extends Fields, R>(
     const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in contains the session's token, which must not be stored.
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
-    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, onlySetsValues }
+    const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, meaning }
     const write = async (db: Database) => {
       // After a deadlock or a unique violation, this function runs again (database/postgres.ts). Forget the steps of the
       // failed try: notices would otherwise be sent twice.
       steps.length = 0
       const wrote = await setSeenState(db, asOf)
-      const held: SQL[] = []
+      const emptyUpdates: SQL[] = []
       let context: C
       try {
-        context = await guard.admit(db, { ...call, held }, guardFields)
+        context = await guard.admit(db, { ...call, emptyUpdates }, guardFields)
       } catch (error) {
         const firstReply = error instanceof Refusal && !keepsNoReply && (await findFirstReply(db, call, form))
         if (firstReply) return firstReply
@@ -179,7 +147,7 @@ export function command<G extends Fields, C, F extends Fields, R>(
       const body = readBody()
       const runWork = async () => {
         const working = work({ ...context, db, afterwards, call, sent }, body)
-        const result = await working.catch((error) => refuseOrReportOutdated(db, held, error))
+        const result = await working.catch((error) => refuseOrReportOutdated(db, emptyUpdates, error))
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
       return keepsNoReply ? runWork() : runOnce(db, call, form, runWork)
@@ -190,15 +158,8 @@ export function command<G extends Fields, C, F extends Fields, R>(
   })
 }
 
-/**
- * A command that only sets values, so that it does no harm to run it twice. If a reply was lost and the person has
- * changed the form since, the app sends it again without asking. Like every command, it refuses to overwrite changes of
- * others that the caller hasn't seen.
- */
-export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, { onlySetsValues: true })
-
-/** Runs a step in one of the caller's places, or in those of `placeOwner`; see places.ts. */
-export type InDatabase = <T>(step: (db: Database) => Promise<T>, placeOwner?: string) => Promise<T>
+/** A command that only sets values: running it twice does no harm; see server/README.md, "Forms that arrive twice". */
+export const overwrite: typeof command = (guard, fields, work) => command(guard, fields, work, 'change')
 
 /** Calls another endpoint as the same person and returns its reply. That endpoint must only read. */
 type AnswerOf = (endpoint: Endpoint, call: Call, body: Record<string, unknown>) => Promise<object>
@@ -216,14 +177,14 @@ export function outsideTransaction<G extends Fields, C, F extends Fields, R>(
     guard,
     fields,
     async (pool, call, guardFields, readBody) => {
-      const inPlace = <T>(step: () => Promise<T>, owner = nameCaller(call.sessionToken, call.address)) =>
-        runInPlace(owner, step)
+      const inQueue = <T>(step: () => Promise<T>, queue = nameCaller(call.sessionToken, call.address)) =>
+        runInQueue(queue, step)
       const admit = () => guard.admit(pool, call, guardFields)
-      // Guards that admit strangers don't use the database. Signing in would otherwise wait for a place twice.
-      const context = await (guard.allowsAnonymous ? admit() : inPlace(admit))
+      // Guards that admit strangers don't use the database. Signing in would otherwise wait in the queue twice.
+      const context = await (guard.allowsAnonymous ? admit() : inQueue(admit))
       const write = writerWithinAllowance(call, pool)
-      const inDatabase: InDatabase = (step, placeOwner) => inPlace(() => write(step), placeOwner)
-      const answerOf: AnswerOf = (endpoint, call, body) => inPlace(() => endpoint.run(pool, call, body))
+      const inDatabase: InDatabase = (step, queue) => inQueue(() => write(step), queue)
+      const answerOf: AnswerOf = (endpoint, call, body) => inQueue(() => endpoint.run(pool, call, body))
       return envelope(await work({ ...context, inDatabase, answerOf, call }, readBody()))
     },
   )

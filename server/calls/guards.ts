@@ -1,11 +1,12 @@
 import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import { createHash, timingSafeEqual } from 'node:crypto'
+import { allPermitsOf, products } from '../../products'
 import type { Privilege, ProductId } from '../../products/types'
 import type { Database } from '../database'
-import type { Call, Fields, Guard } from './endpoint'
+import type { Call } from './call'
+import type { Fields, Guard } from './endpoint'
 import { id, ids, text } from './fields'
-import { permitsOf } from './permits'
 import { preparedQuery } from './prepared'
 import { Refusal, refuseGone, refuseAccess } from './refusal'
 import { isWithinDemoLimits, demoAccountRefusal } from './samplePeople'
@@ -130,6 +131,16 @@ export const role = (...roles: string[]) =>
     (membership) => isAdministrator(membership) || roles.includes(membership.member.role),
   )
 
+/** True for members who have all permissions: the administrator and, in most products, those with the role "主管". */
+export function hasAllPermits({ team, member }: Membership) {
+  const bindsSupervisors = products[team.projectId]!.permits?.bindSupervisors
+  return member.userId === team.adminId || (member.role === '主管' && !bindsSupervisors)
+}
+
+/** The ids of all permissions that the member has. */
+export const permitsOf = (membership: Membership): readonly string[] =>
+  hasAllPermits(membership) ? allPermitsOf(products[membership.team.projectId]!) : membership.member.permitActs
+
 /** Members who have at least one of these permissions; products/ lists those of each product. */
 export const permit = (...permitIds: string[]) =>
   membersWho(`permit ${permitIds.join(' or ')}`, (membership) =>
@@ -223,14 +234,14 @@ export const stricterGuard = <F extends Fields, C>(
 async function load<T extends PgTable>(db: Database, call: Call, table: T, isWanted: SQL, only = {}) {
   const columns = getTableColumns(table)
   const matches = and(isWanted, ...Object.entries(only).map(([name, value]) => eq(columns[name]!, value)))
-  call.held?.push(sql`update ${table} set team_id = team_id where ${matches}`)
+  call.emptyUpdates?.push(sql`update ${table} set team_id = team_id where ${matches}`)
   const wanted = db
     .select()
     .from(table as PgTable)
     .where(matches)
     // Two calls that lock the same rows in different orders would end in a deadlock.
     .orderBy(getPrimaryKey(table))
-  return (await (call.held ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
+  return (await (call.emptyUpdates ? wanted.for('update') : wanted)) as (InferSelectModel<T> & { teamId: string })[]
 }
 
 const getPrimaryKey = (table: PgTable) => Object.values(getTableColumns(table)).find(({ primary }) => primary)!

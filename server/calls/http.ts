@@ -12,9 +12,10 @@ import { gzip } from 'node:zlib'
 import type { ServerData } from '../data'
 import type { Database } from '../database'
 import { ipAddressOf, isFromThisMachine } from './address'
-import type { Call, Endpoint } from './endpoint'
+import type { Call } from './call'
+import type { Endpoint } from './endpoint'
 import { findEndpoint, type FoundEndpoint } from './endpoints'
-import { nameCaller, rememberOwner, reserveMemory, runInPlace, type UseDatabase } from './places'
+import { nameCaller, rememberOwner, reserveMemory, runInQueue, type UseDatabase } from './queues'
 import { customerServiceRoutes } from '../external/customerService'
 import { standInPages } from '../external/pages'
 import { storedFileRoutes } from '../external/storage'
@@ -25,7 +26,7 @@ import { readBody } from './requestBody'
 import { setSessionCookie, sessionCookieName } from './sessionCookie'
 import { findSession } from './sessions'
 import { readerOfSignedAddress } from './signedAddress'
-import { isReadingCall } from './storedText'
+import { isReadingCall } from './storageQuota'
 import { sharedFiles } from '../web/sharedFiles'
 import { setSigningSecret } from '../secret'
 import { settings } from '../settings'
@@ -90,10 +91,10 @@ export function createServer({ db, secret }: ServerData) {
     const mustSignIn = !isOpened && !getCookie(context, sessionCookieName) && !found.endpoint.guard.allowsAnonymous
     if (found.endpoint.isOutsideTransaction || mustSignIn) return answer()
     // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
-    return runInPlace(isOpened ? `${caller} printing` : caller, answer)
+    return runInQueue(isOpened ? `${caller} printing` : caller, answer)
   })
-  // Pictures have places of their own: a page full of them would otherwise keep its person's next calls waiting.
-  const useDatabase: UseDatabase = (context, step) => runInPlace(`${callerOf(context)} files`, () => step(db))
+  // Pictures have a queue of their own: a page full of them would otherwise keep its person's next calls waiting.
+  const useDatabase: UseDatabase = (context, step) => runInQueue(`${callerOf(context)} files`, () => step(db))
 
   server.use(compress())
   server.route('/', standInPages)
@@ -123,9 +124,9 @@ async function answerCall(context: Context, db: Database, found: FoundEndpoint, 
   const reader = isOpened && readerOfSignedAddress(context.req.url)
   const needsSession = sessionToken && !reader && !endpoint.guard.ignoresSession
   const lookUp = async () => (needsSession ? findSession(db, sessionToken) : undefined)
-  // All other calls already have a place.
-  const needsPlace = endpoint.isOutsideTransaction && needsSession
-  const session = await (needsPlace ? runInPlace(callerOf(context), lookUp) : lookUp())
+  // All other calls are already in a queue.
+  const needsQueue = endpoint.isOutsideTransaction && needsSession
+  const session = await (needsQueue ? runInQueue(callerOf(context), lookUp) : lookUp())
   if (session) rememberOwner(sessionToken!, { ...session, address: '' })
   const call: Call = {
     path: found.path,

@@ -5,10 +5,7 @@ type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPerm
  * returns this.
  */
 export interface EarlierSubmission {
-  /**
-   * "change": sending the form again overwrites what its first version saved. "creation": it would do the work twice,
-   * such as create a second record.
-   */
+  /** What sending the form again would do; see server/README.md, "Forms that arrive twice". */
   meaning: 'change' | 'creation'
   reply: object
 }

@@ -1,10 +1,10 @@
 import { and, eq, lt, sql } from 'drizzle-orm'
 import { createHash } from 'node:crypto'
 import type { Database } from '../database'
-import type { Call } from './endpoint'
+import type { Call } from './call'
 import { answeredForm } from '../tables/traces'
-import { Refusal } from './refusal'
-import { isReadingCall } from './storedText'
+import { Refusal, type EarlierSubmission } from './refusal'
+import { isReadingCall } from './storageQuota'
 
 interface SentForm {
   /**
@@ -14,7 +14,7 @@ interface SentForm {
    */
   id: unknown
   sent: Record<string, unknown>
-  onlySetsValues: boolean
+  meaning: EarlierSubmission['meaning']
 }
 
 /** An id from app/utils/formIds.ts. Mini programs send one constant text with all forms, which identifies none. */
@@ -51,7 +51,7 @@ export async function runOnce(db: Database, call: Call, form: SentForm, work: ()
       const reply = answered!.reply as { wrote?: string }
       const message = '刚才提交的内容其实已经保存，后来的修改还没有，请先返回查看'
       throw new Refusal('error', message, {
-        earlier: { meaning: form.onlySetsValues ? 'change' : 'creation', reply },
+        earlier: { meaning: form.meaning, reply },
         wrote: reply.wrote,
       })
     }

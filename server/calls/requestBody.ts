@@ -2,7 +2,7 @@ import busboy from 'busboy'
 import { Readable } from 'node:stream'
 import { buffer } from 'node:stream/consumers'
 import { pipeline } from 'node:stream/promises'
-import { runInPlace } from './places'
+import { runInQueue } from './queues'
 
 /**
  * Reads the fields of a request, or the file that it uploads. Returns undefined if the body is none that a page of the
@@ -16,7 +16,7 @@ export async function readBody(request: Request, caller: string): Promise<Record
     const text = (await request.text()) || '{}'
     if (text.length < 10_000) return parseBody(text)
     // Parsing a megabyte can take 0.2 s, during which the server does nothing else.
-    return await runInPlace(caller, async () => parseBody(text))
+    return await runInQueue(caller, async () => parseBody(text))
   } catch {
     return undefined
   }

@@ -12,7 +12,7 @@ import { signingSecret } from '../secret'
 import { settings } from '../settings'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { copyAllRecords } from './copyRecords'
-import { recountTotals } from './keptTotals'
+import { recountTotals } from './runningTotals'
 import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()

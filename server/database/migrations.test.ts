@@ -8,7 +8,7 @@ import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { storedFile } from '../tables/files'
 import { openTestServer } from '../testing/server'
-import { recountTotals } from './keptTotals'
+import { recountTotals } from './runningTotals'
 import { migrate } from './migrations'
 import { rowsOf } from './rowsOf'
 

@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { readMigrationFiles } from 'drizzle-orm/migrator'
 import type { Database } from './handle'
 import { inTransaction } from './inTransaction'
-import { recountTotals } from './keptTotals'
+import { recountTotals } from './runningTotals'
 import { createFileTriggers } from './namedFiles'
 import { createOutdatedTriggers } from './outdated'
 import { rowsOf } from './rowsOf'
@@ -24,6 +24,7 @@ export const migrate = (database: Database, migrationsFolder = 'server/migration
     )
     const applied = new Set(rows.map(({ created_at }) => Number(created_at)))
     const missing = readMigrationFiles({ migrationsFolder }).filter(({ folderMillis }) => !applied.has(folderMillis))
+    if (applied.size && missing.length) console.log('dizi: 正在更新数据库并重新计算合计，记录较多时需要几分钟')
     // PostgreSQL refuses to alter a table while deferred triggers wait for its rows.
     await db.execute(sql`set constraints all immediate`)
     for (const { hash, folderMillis, sql: statements } of missing) {

@@ -1,6 +1,6 @@
 import { exitWithReason } from '../exitWithReason'
 import { settings } from '../settings'
-import { mostReported, recountTotals } from './keptTotals'
+import { mostReported, recountTotals } from './runningTotals'
 import { openForScript } from './openForScript'
 
 const { databaseUrl: url, dataFolder: folder } = settings

@@ -20,9 +20,9 @@ const opening: Amounts = {
   1601: 102000,
   1602: -20400,
   2202: -9600,
-  2211: -18000,
+  2211: -26000,
   3001: -100000,
-  310401: -55000,
+  310401: -47000,
 }
 
 const takings = (net: number): Amounts => ({ 1002: net * 1.01, 5001: -net, 222101: -net * 0.01 })
@@ -32,7 +32,7 @@ const usual: readonly { day: string; detail: string; department?: '门店' | '�
   { day: '01', detail: '支付本月门店房租', department: '门店', amounts: { 560203: 4500, 1002: -4500 } },
   { day: '03', detail: '购入面粉、黄油，货款未付', amounts: { 1403: 9600, 2202: -9600 } },
   { day: '07', detail: '第一周门店销售', department: '门店', amounts: takings(15000) },
-  { day: '10', detail: '发放上月工资', amounts: { 2211: 18000, 1002: -18000 } },
+  { day: '10', detail: '发放上月工资', amounts: { 2211: 26000, 1002: -26000 } },
   { day: '12', detail: '支付上月货款', amounts: { 2202: 9600, 1002: -9600 } },
   { day: '14', detail: '第二周门店销售', department: '门店', amounts: takings(14200) },
   { day: '16', detail: '购入包装袋和标签', department: '门店', amounts: { 560202: 268.5, 1001: -268.5 } },
@@ -40,7 +40,7 @@ const usual: readonly { day: string; detail: string; department?: '门店' | '�
   { day: '21', detail: '第三周门店销售', department: '门店', amounts: takings(16800) },
   { day: '22', detail: '支付水电费', department: '后厨', amounts: { 560204: 731.2, 1002: -731.2 } },
   { day: '25', detail: '结转本月销售成本', department: '后厨', amounts: { 5401: 17200, 1403: -17200 } },
-  { day: '26', detail: '计提本月工资', department: '后厨', amounts: { 560201: 8000, 560101: 10000, 2211: -18000 } },
+  { day: '26', detail: '计提本月工资', department: '后厨', amounts: { 560201: 12000, 560101: 14000, 2211: -26000 } },
   { day: '27', detail: '计提固定资产折旧', department: '后厨', amounts: { 560207: 850, 1602: -850 } },
   { day: '28', detail: '第四周门店销售', department: '门店', amounts: takings(15600) },
   { day: '28', detail: '银行手续费', amounts: { 560302: 15, 1002: -15 } },

@@ -82,7 +82,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       ],
     },
     {
-      ...{ who: 'sun', formName: '采购', daysAgo: 6, subject: '第二台烤箱' },
+      ...{ who: 'zhou', formName: '采购', daysAgo: 6, subject: '第二台烤箱' },
       main: { 预计金额: '18800', 采购事由: '周末生日蛋糕排不过来' },
       rows: [{ 物品: '层炉烤箱', 规格: '三层六盘', 数量: '1', 预计单价: '18800' }],
       steps: [
@@ -91,13 +91,13 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       ],
     },
     {
-      ...{ who: 'zhou', formName: '费用报销', daysAgo: 3, subject: '送蛋糕的打车费' },
+      ...{ who: 'sun', formName: '费用报销', daysAgo: 3, subject: '送蛋糕的打车费' },
       main: { 报销金额: '58', 报销事由: '客户临时改地址' },
       rows: [{ 日期: dateAgo(4), 费用类别: '交通', 金额: '58' }],
       steps: [{ who: 'zhao', action: 'back', remark: '请补上打车票据' }],
     },
     {
-      ...{ who: 'zhou', formName: '采购', daysAgo: 2, subject: '包装盒和丝带' },
+      ...{ who: 'sun', formName: '采购', daysAgo: 2, subject: '包装盒和丝带' },
       main: { 预计金额: '640', 采购事由: '礼盒订单用' },
       rows: [
         { 物品: '八寸蛋糕盒', 规格: '白色', 数量: '200', 预计单价: '2.6' },
@@ -106,7 +106,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       steps: [{ who: 'lin', action: { forwardTo: 'wu' }, remark: '请核对上次的单价' }],
     },
     {
-      ...{ who: 'sun', formName: '费用报销', daysAgo: 1, subject: '裱花工具' },
+      ...{ who: 'zhou', formName: '费用报销', daysAgo: 1, subject: '裱花工具' },
       main: { 报销金额: '139', 报销事由: '旧裱花嘴生锈' },
       rows: [{ 日期: dateAgo(2), 费用类别: '办公', 金额: '139', 说明: '裱花嘴一套' }],
       steps: [{ who: 'zhao', action: 'allow' }],

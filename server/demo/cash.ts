@@ -14,7 +14,7 @@ const usual = [
   { every: 7, inOut: 'out', type: '交通', account: '现金', amount: 45, detail: '送货加油' },
   { every: 10, inOut: 'out', type: '办公', account: '微信', amount: 68.5, detail: '包装袋和标签' },
   { on: '01', inOut: 'out', type: '房租', account: '银行卡', amount: 4500, detail: '门店房租' },
-  { on: '10', inOut: 'out', type: '工资', account: '银行卡', amount: 18000, detail: '六个人' },
+  { on: '10', inOut: 'out', type: '工资', account: '银行卡', amount: 26000, detail: '七个人' },
   { on: '22', inOut: 'out', type: '水电', account: '支付宝', amount: 731.2, detail: '' },
 ] as const
 

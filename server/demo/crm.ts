@@ -108,13 +108,13 @@ const customers: SampleRecord[] = [
     ...{ district: '西湖区', address: '曙光路120号', place: [120.1397, 30.2659], own: ['中午', '40'] },
   },
   {
-    ...{ cusName: '启明软件', who: 'zhou', daysAgo: 40, statusDaysAgo: 12, status: '方案报价', level: '重要' },
+    ...{ cusName: '启明软件', who: 'ayi', daysAgo: 40, statusDaysAgo: 12, status: '方案报价', level: '重要' },
     ...{ tags: ['企业下午茶'], man: ['方清明', '女'], mobile: '13900010003' },
     ...{ district: '西湖区', address: '文三路398号6楼', place: [120.1256, 30.2762], comeFrom: '网站留言' },
     ...{ remark: '每周三下午茶，约60人，两人不吃坚果', birthdate: '1991-09-08', own: ['下午', '60'] },
   },
   {
-    ...{ cusName: '远山设计事务所', who: 'zhou', daysAgo: 26, statusDaysAgo: 5, status: '商务谈判', level: '普通' },
+    ...{ cusName: '远山设计事务所', who: 'ayi', daysAgo: 26, statusDaysAgo: 5, status: '商务谈判', level: '普通' },
     ...{ tags: ['企业下午茶', '生日蛋糕'], man: ['罗秋分', '男'], mobile: '13900010004' },
     ...{ district: '拱墅区', address: '湖墅南路188号', place: [120.1571, 30.2868], own: ['下午', '25'] },
   },
@@ -147,7 +147,7 @@ const leads: SampleRecord[] = [
     ...{ district: '拱墅区', address: '大兜路33号', remark: '想和蛋糕一起卖花束' },
   },
   {
-    ...{ cusName: '晨光律师事务所', who: 'zhou', daysAgo: 0, status: '初步接触', tags: ['企业下午茶'] },
+    ...{ cusName: '晨光律师事务所', who: 'ayi', daysAgo: 0, status: '初步接触', tags: ['企业下午茶'] },
     ...{ man: ['顾律师', '女'], tel: '0571-88003344' },
     ...{ district: '上城区', address: '庆春路200号12楼', comeFrom: '沈立夏介绍' },
   },
@@ -213,7 +213,7 @@ async function addCustomersAndLeads(db: Database, teamId: string, people: Sample
     .insert(crmClaim)
     .values([
       ...owned.map((claim) => ({ ...claim, finishStatus: '', finishReason: '' })),
-      { teamId, cusId: lost.cusId, salesId: people.zhou, claimDate: lost.createDate, ...ended },
+      { teamId, cusId: lost.cusId, salesId: people.ayi, claimDate: lost.createDate, ...ended },
     ])
   return Object.fromEntries(added.map(({ cusName, cusId }) => [cusName, cusId]))
 }
@@ -232,17 +232,17 @@ type Visit = [daysAgo: number, who: SamplePersonKey, cusName: string, actType: A
 
 const acts: Visit[] = [
   [0, 'sun', '拾光民宿', '拜访', '看了早餐区，想要每天20份可颂，周末加倍。约好送样品。'],
-  [0, 'zhou', '晨光律师事务所', '打电话', '顾律师说行政部下周定下午茶供应商，先发一份菜单。'],
+  [0, 'ayi', '晨光律师事务所', '打电话', '顾律师说行政部下周定下午茶供应商，先发一份菜单。'],
   [0, 'zhao', '小石榴幼儿园', '发微信', '合同已发何园长，等她盖章。'],
-  [1, 'zhou', '远山设计事务所', '拜访', '罗秋分希望月结，价格可以，等财务确认。'],
+  [1, 'ayi', '远山设计事务所', '拜访', '罗秋分希望月结，价格可以，等财务确认。'],
   [1, 'sun', '云栖咖啡', '拜访', '新品贝果试吃，沈立夏想先上十个。'],
   [3, 'sun', '木棉花店', '打电话', '周年店庆花束配蛋糕，想看看包装。'],
-  [4, 'zhou', '启明软件', '发邮件', '发了60人的下午茶方案，两人不吃坚果的单独包装。'],
-  [8, 'zhou', '启明软件', '拜访', '看过茶水间，摆台位置在前台左侧。'],
+  [4, 'ayi', '启明软件', '发邮件', '发了60人的下午茶方案，两人不吃坚果的单独包装。'],
+  [8, 'ayi', '启明软件', '拜访', '看过茶水间，摆台位置在前台左侧。'],
   [12, 'sun', '湖畔书房', '打电话', '中午送货晚了十分钟，已改路线。'],
   [15, 'zhao', '小石榴幼儿园', '拜访', '看了厨房，园长要求全部低糖。'],
   [22, 'sun', '云栖咖啡', '发微信', '对好上月的账。'],
-  [26, 'zhou', '远山设计事务所', '打电话', '朋友介绍，先约见面。'],
+  [26, 'ayi', '远山设计事务所', '打电话', '朋友介绍，先约见面。'],
   [41, 'sun', '湖畔书房', '拜访', '试吃三款三明治，选了两款。'],
   [58, 'sun', '云栖咖啡', '其它', '在咖啡展上碰到，聊了新店的计划。'],
 ]
@@ -256,7 +256,7 @@ async function addOpportunitiesAndActs(db: Database, teamId: string, people: Sam
   const [weekly] = await db
     .insert(crmOppt)
     .values([
-      oppt('启明软件', 'zhou', {
+      oppt('启明软件', 'ayi', {
         ...{ opptName: '每周三下午茶', expectAmt: '109440', expectDate: dateAgo(-20), joinerIds: [people.sun] },
         ...{ opptType: '长期供货', opptStatus: '已报价', winRate: '50', remark: '一年48次，每次60人' },
       }),
@@ -265,7 +265,7 @@ async function addOpportunitiesAndActs(db: Database, teamId: string, people: Sam
         ...{ opptType: '长期供货', opptStatus: '初步沟通', winRate: '20' },
       }),
       oppt('小石榴幼儿园', 'zhao', {
-        ...{ opptName: '每月生日会', expectAmt: '8160', expectDate: dateAgo(-5), joinerIds: [people.sun, people.zhou] },
+        ...{ opptName: '每月生日会', expectAmt: '8160', expectDate: dateAgo(-5), joinerIds: [people.sun, people.ayi] },
         ...{ opptType: '活动订单', opptStatus: '准备签约', winRate: '80' },
       }),
     ])
@@ -286,7 +286,7 @@ async function addOpportunitiesAndActs(db: Database, teamId: string, people: Sam
   const onAct = { teamId, docType: 'act', docId: written[3]!.actId }
   await db.insert(comment).values([
     { ...onAct, userId: people.zhao, detail: '月结可以，先签三个月。', replyDate: at(1, '11:05:00') },
-    { ...onAct, userId: people.zhou, detail: '好的，我明天带合同过去。', replyDate: at(1, '11:20:00') },
+    { ...onAct, userId: people.ayi, detail: '好的，我明天带合同过去。', replyDate: at(1, '11:20:00') },
   ])
 }
 
@@ -302,11 +302,11 @@ type Sold = Record<number, string>
 
 const deals: [daysAgo: number, who: SamplePersonKey, cusName: string, detail: string, sold: Sold][] = [
   [0, 'sun', '云栖咖啡', '本周日供面包', { 1: '210' }],
-  [2, 'zhou', '远山设计事务所', '搬家庆祝', { 0: '25', 2: '1' }],
+  [2, 'ayi', '远山设计事务所', '搬家庆祝', { 0: '25', 2: '1' }],
   [7, 'sun', '云栖咖啡', '上周日供面包', { 1: '200' }],
   [16, 'sun', '湖畔书房', '半月三明治和面包', { 1: '160' }],
   [33, 'sun', '湖畔书房', '读书会下午茶', { 0: '40' }],
-  [36, 'zhou', '启明软件', '试订一次下午茶', { 0: '30' }],
+  [36, 'ayi', '启明软件', '试订一次下午茶', { 0: '30' }],
   [64, 'sun', '云栖咖啡', '开业三周年蛋糕', { 2: '2' }],
   [95, 'sun', '湖畔书房', '开业茶歇', { 0: '50', 1: '60' }],
 ]
@@ -340,8 +340,8 @@ async function addReminders(db: Database, teamId: string, people: SampleUserIds,
       remind('sun', '拾光民宿', at(0, '17:30:00'), '准备明天的可颂样品'),
       remind('sun', '木棉花店', at(-2, '10:00:00'), '带包装样品过去'),
       { ...remind('sun', '云栖咖啡', at(1, '08:30:00'), '送贝果试吃'), ifFinish: 'Y' },
-      remind('zhou', '晨光律师事务所', at(0, '16:00:00'), '发下午茶菜单'),
-      remind('zhou', '启明软件', at(-1, '14:00:00'), '问方案的意见'),
+      remind('ayi', '晨光律师事务所', at(0, '16:00:00'), '发下午茶菜单'),
+      remind('ayi', '启明软件', at(-1, '14:00:00'), '问方案的意见'),
       remind('lin', '小石榴幼儿园', at(0, '18:00:00'), '看看合同盖章了没有'),
     ])
 }

@@ -40,7 +40,7 @@ const roots: SampleRoot[] = [
     daysAgo: 160,
     readers: 'all',
     editors: ['wu'],
-    files: { '联系电话.txt': '店长 赵立春 分机801\n后厨 孙芒种 分机802\n仓库 周白露 分机803\n' },
+    files: { '联系电话.txt': '店长 赵立春 分机801\n销售 孙芒种 分机802\n后厨 周白露 分机803\n' },
     folders: {
       制度: {
         '员工手册.txt':
@@ -73,7 +73,7 @@ const roots: SampleRoot[] = [
     daysAgo: 5,
     files: { '开店计划.txt': '第二家店看了两处：\n河西路，月租一万二；\n学府街，月租九千。\n' },
   },
-  { name: '学习笔记', owner: 'sun', daysAgo: 2, files: { '裱花练习.txt': '先练贝壳边，再练玫瑰。奶油打到八成。\n' } },
+  { name: '学习笔记', owner: 'zhou', daysAgo: 2, files: { '裱花练习.txt': '先练贝壳边，再练玫瑰。奶油打到八成。\n' } },
 ]
 
 /** Adds folders that all can read, one to which all can only upload, and personal ones. */

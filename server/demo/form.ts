@@ -51,7 +51,7 @@ export const addSampleRecords = (db: Database, teamId: string, people: SampleUse
       values: { ifAllowPublicCreate: 'N', ifAllowAllMemberCreate: 'Y', ownerUserId: people.zhao },
       records: [
         {
-          ...{ who: 'sun', daysAgo: 8, recStatus: '已修好' },
+          ...{ who: 'zhao', daysAgo: 8, recStatus: '已修好' },
           values: ['和面机', '后厨', '马上', '搅拌钩松动，声音很大'],
         },
         {

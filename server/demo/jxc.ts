@@ -40,7 +40,7 @@ const quotes: readonly Quote[] = [
   {
     daysAgo: 4,
     cusNo: '100004',
-    who: 'zhou',
+    who: 'ayi',
     lines: [
       ['tea', '25'],
       ['cake', '1', '写“乔迁之喜”'],
@@ -82,7 +82,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
       cusName: '远山设计事务所',
       mobile: '13900010004',
       levelId: retail,
-      salesId: people.zhou,
+      salesId: people.ayi,
     },
     { teamId, cusNo: '200001', cusName: '丰收面粉厂', tel: '13900000001' },
   ])

@@ -81,11 +81,11 @@ const projects: SampleProject[] = [
     is: { ifTemplate: 'Y' },
     board: {
       设计: [
-        { name: '看场地、定主题', owner: 'zhou' },
+        { name: '看场地、定主题', owner: 'sun' },
         { name: '确认图样和报价', owner: 'zhao' },
       ],
-      制作: [{ name: '烘焙和裱花', owner: 'sun', bills: ['核对人数', '问清过敏'] }],
-      交付: [{ name: '送货布置', owner: 'zhou' }],
+      制作: [{ name: '烘焙和裱花', owner: 'zhou', bills: ['核对人数', '问清过敏'] }],
+      交付: [{ name: '送货布置', owner: 'sun' }],
     },
   },
 ]

@@ -5,7 +5,7 @@ import { id } from '../database/columns'
 import { dictionaryEntry } from '../tables/dictionary'
 import { goods } from '../tables/goods'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
-import { removeFromArrayColumns, renameInRecords } from './keptNames'
+import { removeFromArrayColumns, renameInRecords } from './copiedNames'
 
 const testServer = await openTestServer()
 const owner = await testServer.signIn('lin')

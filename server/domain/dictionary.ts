@@ -8,7 +8,7 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { contains } from '../database/sqlText'
 import { dictionaryEntry } from '../tables/dictionary'
-import { removeFromArrayColumns, renameInRecords } from './keptNames'
+import { removeFromArrayColumns, renameInRecords } from './copiedNames'
 
 type TextField = v.GenericSchema<any, string>
 

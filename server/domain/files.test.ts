@@ -12,7 +12,7 @@ import { storedFile } from '../tables/files'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { removeIncompleteUploads } from '../external/storage'
 import { deleteUnusedFiles } from './files'
-import { recountTotals } from '../database/keptTotals'
+import { recountTotals } from '../database/runningTotals'
 
 const server = await openTestServer()
 const lin = await server.signIn('lin')

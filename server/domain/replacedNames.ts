@@ -4,7 +4,7 @@ import * as v from 'valibot'
 import type { Renaming } from '../../rules/definedFields'
 import { Question } from '../calls/endpoint'
 import type { Database } from '../database'
-import { oldNamesInUse, namesInColumn, renameInJoinedNames } from './keptNames'
+import { oldNamesInUse, namesInColumn, renameInJoinedNames } from './copiedNames'
 
 /**
  * Answers of the person who has changed names in lists, such as a field's options: were they renamed, or replaced by

@@ -1,7 +1,7 @@
 import dayjs from 'dayjs'
 import { Hono } from 'hono'
 import { createHash } from 'node:crypto'
-import type { UseDatabase } from '../calls/places'
+import type { UseDatabase } from '../calls/queues'
 import { settings } from '../settings'
 import { serviceMessage } from '../tables/portal'
 

@@ -10,10 +10,9 @@ import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
 import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files'
-import type { InDatabase } from '../calls/endpoint'
 import { processPicture } from '../pictures/redraw'
 import { signingSecret } from '../secret'
-import { runInPlace, type UseDatabase } from '../calls/places'
+import { runInQueue, type InDatabase, type UseDatabase } from '../calls/queues'
 import { preparedQuery } from '../calls/prepared'
 import { settings } from '../settings'
 import { cabinetItem } from '../tables/filing'
@@ -108,7 +107,7 @@ export const readStoredFile = <Result>(
 ) =>
   usesDiskStorage()
     ? read(join(folder(), teamId, fileId))
-    : runInPlace('downloads', async () => read(await download(teamId, fileId)))
+    : runInQueue('downloads', async () => read(await download(teamId, fileId)))
 
 async function download(teamId: string, fileId: string) {
   const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })

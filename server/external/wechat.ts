@@ -1,6 +1,6 @@
 import { createDecipheriv } from 'node:crypto'
 import { minuteLimiter } from '../calls/allowance'
-import type { Call } from '../calls/endpoint'
+import type { Call } from '../calls/call'
 import { Refusal, refuse } from '../calls/refusal'
 import { logFailure } from '../log'
 import { settings } from '../settings'

@@ -1,5 +1,5 @@
 -- Totals that triggers update as documents change, so that lists needn't add up a company's whole past.
--- server/database/keptTotals.ts defines what each must equal; `npm run recount` corrects wrong ones.
+-- server/database/runningTotals.ts defines what each must equal; `npm run recount` corrects wrong ones.
 
 -- Creates triggers that update the table `total` whenever the table `source` changes. The query `moves` reads the
 -- changed rows from `changed`. It returns the columns `keys`, which identify a row of `total`, and then the amounts to

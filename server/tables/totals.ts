@@ -1,7 +1,7 @@
 import { index, integer, numeric, pgTable, primaryKey, text } from 'drizzle-orm/pg-core'
 import { day, id, moneyTotal, quantityTotal } from '../database/columns'
 
-// Totals that triggers update when documents change. server/database/keptTotals.ts defines each of them.
+// Totals that triggers update when documents change. server/database/runningTotals.ts defines each of them.
 
 /**
  * Today's stock of goods. If it were part of `goods`, each sale would cause a conflict for people who are editing the

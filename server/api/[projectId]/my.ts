@@ -1,7 +1,6 @@
 import { eq } from 'drizzle-orm'
 import { query } from '../../calls/endpoint'
-import { anyMember } from '../../calls/guards'
-import { permitsOf } from '../../calls/permits'
+import { anyMember, permitsOf } from '../../calls/guards'
 import { exams } from '../../content'
 import { account } from '../../tables/people'
 

@@ -5,7 +5,8 @@ import { creationRefusal, newMemberPermits, ordinaryRole, products } from '../..
 import { companiesOf } from '../../domain/companies'
 import type { Database } from '../../database'
 import { isVisitor } from '../../calls/allowance'
-import { command, deleted, outsideTransaction, overwrite, query, saved, type Call } from '../../calls/endpoint'
+import type { Call } from '../../calls/call'
+import { command, deleted, outsideTransaction, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import {
   administrator,

@@ -12,8 +12,10 @@ import {
   findTeamAndMember,
   findTeamAndCaller,
   anyoneWithTeamLink,
+  hasAllPermits,
   isAdministrator,
   isSupervisor,
+  permitsOf,
   recordGuard,
   type Team,
 } from '../../calls/guards'
@@ -32,7 +34,6 @@ import {
 } from '../../domain/members'
 import { noticeTo } from '../../external/notices'
 import { canSendTextMessages } from '../../external/textMessages'
-import { hasAllPermits, permitsOf } from '../../calls/permits'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { isWithinDemoLimits } from '../../calls/samplePeople'
 import { settings } from '../../settings'

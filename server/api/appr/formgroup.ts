@@ -6,7 +6,7 @@ import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { formGroupListName } from '../../domain/appr/approvals'
 import { dictionary, lockNames } from '../../domain/dictionary'
-import { renameInRecords } from '../../domain/keptNames'
+import { renameInRecords } from '../../domain/copiedNames'
 import { apprForm } from '../../tables/appr'
 import { dictionaryEntry } from '../../tables/dictionary'
 

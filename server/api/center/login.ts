@@ -1,21 +1,22 @@
 import * as v from 'valibot'
 import { timingSafeEqual } from 'node:crypto'
 import type { Database } from '../../database'
-import { Answer, outsideTransaction, type Call, type InDatabase } from '../../calls/endpoint'
+import type { Call } from '../../calls/call'
+import { Answer, outsideTransaction } from '../../calls/endpoint'
 import { minuteLimiter } from '../../calls/allowance'
 import * as fields from '../../calls/fields'
 import { signingIn } from '../../calls/guards'
 import { identifyByWeChat, missingSettingsMessage, signInWays, webLoginAddress } from '../../external/wechat'
 import { findOrCreateByWeChat } from '../../domain/people'
 import { refuse } from '../../calls/refusal'
-import { rememberOwner } from '../../calls/places'
+import { rememberOwner, type InDatabase } from '../../calls/queues'
 import { openSession } from '../../calls/sessions'
 import { settings } from '../../settings'
 import { countPasswordTry, forgetPasswordTries } from '../../calls/passwordTries'
 
 const via = v.optional(v.picklist(signInWays), 'phone')
 
-// `getWays` and `getWebLogin` don't use the database. As `query`, they would still wait for a place there.
+// `getWays` and `getWebLogin` don't use the database. As `query`, they would still wait in a queue.
 
 /** Whether the demo is open, and why WeChat sign-in isn't available ("" if it is). */
 export const getWays = outsideTransaction(signingIn, { via }, async (_, { via }) => ({
@@ -67,12 +68,12 @@ export const tryLoginByAppUserInfo = outsideTransaction(
   },
   async ({ inDatabase, call }, { shareUserId, ...proof }) => {
     const person = await identifyByWeChat(proof, call)
-    // Strangers behind the same address may have taken all of its places.
-    const placeOwner = `WeChat ${person.openId} at ${call.address}`
+    // Strangers behind the same address may have filled its queue.
+    const queue = `WeChat ${person.openId} at ${call.address}`
     const answer = await inDatabase(async (db) => {
       const userId = await findOrCreateByWeChat(db, person, shareUserId)
       return signIn(db, call, userId, person.openId)
-    }, placeOwner)
+    }, queue)
     rememberOwner(answer.beside.sessionId, { userId: answer.obj.userId, address: call.address })
     return answer
   },

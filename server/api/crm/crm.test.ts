@@ -114,16 +114,17 @@ test('for each member, counts, lists and searches cover the same records, and al
     for (const cusId of ids) expect((await caller('/crm/cus/getInfo', { cusId })).state).toBe('success')
     return ids as string[]
   }
-  const [suns, zhous] = [await sees(sun), await sees(zhou)]
-  const onlyZhous = zhous.filter((cusId) => !suns.includes(cusId))
-  expect(onlyZhous.length).toBeGreaterThan(1)
-  expect((await sun('/crm/cus/getInfo', { cusId: onlyZhous[0] })).state).toBe('noPermit')
-  expect((await sees(lin)).length).toBeGreaterThan(new Set([...suns, ...zhous]).size)
+  const ayi = await testServer.signIn('ayi')
+  const [suns, ayis] = [await sees(sun), await sees(ayi)]
+  const onlyAyis = ayis.filter((cusId) => !suns.includes(cusId))
+  expect(onlyAyis.length).toBeGreaterThan(1)
+  expect((await sun('/crm/cus/getInfo', { cusId: onlyAyis[0] })).state).toBe('noPermit')
+  expect((await sees(lin)).length).toBeGreaterThan(new Set([...suns, ...ayis]).size)
 
-  const open = { teamId, userId: sun.userId, permitUserIds: zhou.userId }
+  const open = { teamId, userId: sun.userId, permitUserIds: ayi.userId }
   await lin('/crm/user/updatePermitUserIds', open)
-  expect(await sees(sun)).toEqual(expect.arrayContaining(onlyZhous))
-  expect((await sun('/crm/cus/update', { cusId: onlyZhous[0], remark: 'x' })).state).toBe('noPermit')
+  expect(await sees(sun)).toEqual(expect.arrayContaining(onlyAyis))
+  expect((await sun('/crm/cus/update', { cusId: onlyAyis[0], remark: 'x' })).state).toBe('noPermit')
   await lin('/crm/user/updatePermitUserIds', { ...open, permitUserIds: '' })
 })
 

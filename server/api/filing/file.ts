@@ -59,12 +59,12 @@ const fileName = fields.requiredText('文件名', 200)
 export const create = command(
   folderGuard('folderId', 'upload'),
   { fileId: fields.requiredText('文件'), fileName },
-  async ({ db, place, afterwards, ...membership }, { teamId, fileId, fileName }) => {
+  async ({ db, folder, afterwards, ...membership }, { teamId, fileId, fileName }) => {
     const { userId } = membership.member
     await requireFiles(db, teamId, [fileId])
     const isOwn = and(eq(storedFile.fileId, fileId), eq(storedFile.userId, userId))
     if (!(await db.$count(storedFile, isOwn))) refuse('请重新上传文件')
-    const isHere = and(eq(cabinetItem.itemId, fileId), eq(cabinetItem.parentId, place.folderId))
+    const isHere = and(eq(cabinetItem.itemId, fileId), eq(cabinetItem.parentId, folder.folderId))
     const [made] = await db
       .insert(cabinetItem)
       .values({
@@ -73,8 +73,8 @@ export const create = command(
         kind: 'file',
         itemName: fileName,
         creatorId: userId,
-        rootId: place.rootId,
-        parentId: place.folderId,
+        rootId: folder.rootId,
+        parentId: folder.folderId,
       })
       .onConflictDoNothing()
       .returning()

@@ -17,11 +17,11 @@ import {
 import { cabinetItem } from '../../tables/filing'
 
 /** The folders right below another folder. */
-export const getList = query(folderGuard('pFolderId', 'download', 'upload'), {}, ({ db, place }) =>
+export const getList = query(folderGuard('pFolderId', 'download', 'upload'), {}, ({ db, folder }) =>
   db
     .select({ folderId: cabinetItem.itemId, folderName: cabinetItem.itemName })
     .from(cabinetItem)
-    .where(and(eq(cabinetItem.parentId, place.folderId), eq(cabinetItem.kind, 'folder')))
+    .where(and(eq(cabinetItem.parentId, folder.folderId), eq(cabinetItem.kind, 'folder')))
     .orderBy(asc(cabinetItem.itemName), asc(cabinetItem.itemId)),
 )
 
@@ -32,7 +32,7 @@ const folderName = fields.requiredText('文件夹名', 100)
 export const create = command(
   folderGuard('pFolderId', 'upload'),
   { folderName },
-  async ({ db, place, member }, { teamId, folderName }) => {
+  async ({ db, folder, member }, { teamId, folderName }) => {
     const [made] = await db
       .insert(cabinetItem)
       .values({
@@ -40,8 +40,8 @@ export const create = command(
         kind: 'folder',
         itemName: folderName,
         creatorId: member.userId,
-        rootId: place.rootId,
-        parentId: place.folderId,
+        rootId: folder.rootId,
+        parentId: folder.folderId,
       })
       .returning()
     return saved({ folderId: made!.itemId })

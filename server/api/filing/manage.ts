@@ -28,11 +28,11 @@ export const getShareRootList = roots('share')
 export const getFolderFileList = query(
   folderGuard('folderId', 'download', 'upload'),
   fields.paging,
-  async ({ db, place, ...membership }, asked) => {
+  async ({ db, folder, ...membership }, asked) => {
     const may = async (right: 'download' | 'upload') =>
-      (await mayUseRoot(db, membership, right, place.rootId)) ? ('Y' as const) : ('N' as const)
+      (await mayUseRoot(db, membership, right, folder.rootId)) ? ('Y' as const) : ('N' as const)
     return {
-      list: await listItems(db, membership, eq(cabinetItem.parentId, place.folderId), asked),
+      list: await listItems(db, membership, eq(cabinetItem.parentId, folder.folderId), asked),
       /** Members who may only upload see no files: the page then says why. */
       ifCanDownload: await may('download'),
       ifCanUpload: await may('upload'),

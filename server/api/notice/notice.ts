@@ -45,7 +45,7 @@ const reader = {
   ...linked,
   neverReplaysReply: true,
   async admit(db, call, body) {
-    const { record: opened, ...visitor } = await linked.admit(db, { ...call, held: undefined }, body)
+    const { record: opened, ...visitor } = await linked.admit(db, { ...call, emptyUpdates: undefined }, body)
     return { opened, ...visitor }
   },
 } satisfies Guard<typeof linked.fields, unknown>

@@ -309,4 +309,6 @@ test('lists show the number of tasks of each project and the latest comment on e
   const own = (await ask(sun, 'task/getMyOwnList', { teamId, rows: 100 })).list
   expect(own.find((task: { taskId: string }) => task.taskId === taskId).lastReplyDetail).toBe('干得好')
   expect(own.map(({ ifFinish }: { ifFinish: string }) => ifFinish).join('')).toMatch(/^N+Y+$/)
+  const order = own.map((task: Record<string, string>) => `${task.ifFinish} ${task.dueDate || 'later'}`)
+  expect(order, 'open tasks first, the most urgent on top').toEqual(order.toSorted())
 })

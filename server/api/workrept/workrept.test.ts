@@ -34,6 +34,9 @@ test('a report is read by its author, its recipients and supervisors alone', asy
     expect(await seenBy(reader)).toEqual(['success', recId, '只给芒种的账目', 1, 'success'])
   expect(await seenBy(zhou)).toEqual(['noPermit', 0, '无权查看', 0, 'noPermit'])
 
+  const { obj: forAll } = await write(wu, 59, { copyToUserIds: 'all' })
+  expect((await zhou('/workrept/rept/getInfo', forAll)).state, 'reading a report for everybody').toBe('success')
+
   const mine = { teamId, page: 1, userId: '', reptType: '', keyword: '芒种的账目' }
   expect((await wu('/workrept/rept/getMyListByKeyword', mine)).obj.list).toMatchObject([{ recId }])
   expect((await sun('/workrept/rept/getMyListByKeyword', mine)).obj.list).toEqual([])

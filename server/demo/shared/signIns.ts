@@ -13,7 +13,7 @@ const visits = [
     detail: '送新品试吃',
   },
   {
-    who: 'zhou',
+    who: 'ayi',
     daysAgo: 1,
     time: '14:40:00',
     location: '远山设计事务所(湖墅南路188号)',

@@ -6,7 +6,7 @@ import type { Database } from '../../database'
 import { apprApply } from '../../tables/appr'
 import { flow } from '../../tables/flow'
 import { replacedOptions } from '../definedFields'
-import { oldNamesInUse, namesInColumn } from '../keptNames'
+import { oldNamesInUse, namesInColumn } from '../copiedNames'
 import { renamedListsOrQuestion, type NameAnswers } from '../replacedNames'
 import { optionsRenamedSince, type ApprovalForm } from './approvals'
 

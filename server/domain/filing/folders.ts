@@ -1,7 +1,8 @@
 import { and, eq, inArray, ne, or, sql, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import type { Call, Guard, AcceptedRecordKind } from '../../calls/endpoint'
+import type { Call } from '../../calls/call'
+import type { Guard, AcceptedRecordKind } from '../../calls/endpoint'
 import { id, textOrNumber } from '../../calls/fields'
 import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
@@ -68,7 +69,7 @@ const cabinetId = v.pipe(textOrNumber('记录编号不正确'), v.regex(/^[0-9a-
 
 /** Makes changes of a team's folders wait for each other: two moves could otherwise put folders into one another. */
 const lockTree = (db: Database, call: Call, teamId: string) =>
-  call.held && db.execute(sql`select pg_advisory_xact_lock(hashtext(${`cabinet ${teamId}`}))`)
+  call.emptyUpdates && db.execute(sql`select pg_advisory_xact_lock(hashtext(${`cabinet ${teamId}`}))`)
 
 type Named<Key extends string> = { teamId: typeof id } & Record<Key, typeof cabinetId>
 
@@ -139,7 +140,7 @@ export async function findFolder(
 /** Guard for endpoints about the content of a root or folder. The member needs at least one of these rights there. */
 export const folderGuard = <Key extends string>(sentAs: Key, ...acceptedRights: CabinetRight[]) =>
   guardOf(sentAs, `member who may ${acceptedRights.join(' or ')} there`, roots, async (db, membership, folderId) => ({
-    place: await findFolder(db, membership, folderId, ...acceptedRights),
+    folder: await findFolder(db, membership, folderId, ...acceptedRights),
   }))
 
 async function findItem(db: Database, { team }: Membership, itemId: string, kind: Item['kind']) {

@@ -1,6 +1,5 @@
 import type { ProductId } from '../../../products/types'
-import { permitsOf } from '../../calls/permits'
-import type { Membership } from '../../calls/guards'
+import { permitsOf, type Membership } from '../../calls/guards'
 
 /**
  * Fields with the cost or value of goods. To see a field, a member needs one of the permissions in its list. Some lists

@@ -84,7 +84,11 @@ export const withPicture = <Row extends { teamId: string; imgFileId: string }>(r
  * Adds to goods their stock, their price for each membership level and their picture. Removes costs that this member
  * may not see.
  */
-async function completed(db: Database, membership: Membership, found: Awaited<ReturnType<typeof selectGoods>>) {
+async function withStockAndPrices(
+  db: Database,
+  membership: Membership,
+  found: Awaited<ReturnType<typeof selectGoods>>,
+) {
   const { team } = membership
   const rows = await withLevelPrices(db, team, await withStock(db, team.teamId, found))
   return rows.map(withPicture).map(costRemover(membership))
@@ -134,7 +138,7 @@ export async function pageOfGoods(
     .limit(rows)
     .offset((page - 1) * rows)
   const [counted] = await db.select({ total: count() }).from(goods).where(matches)
-  return { list: await completed(db, membership, found), ...counted! }
+  return { list: await withStockAndPrices(db, membership, found), ...counted! }
 }
 
 /** Total stock of the goods that match and, if the member may see it, its value. */
@@ -165,7 +169,7 @@ export async function requireGoodsByCode(db: Database, membership: Membership, c
   ]
   for (const match of matches) {
     const found = await selectGoods(db, and(eq(goods.teamId, team.teamId), match))
-    if (found.length === 1) return (await completed(db, membership, found))[0]!
+    if (found.length === 1) return (await withStockAndPrices(db, membership, found))[0]!
   }
   refuse(`没有找到编码为“${code}”的${goodsNoun(team.projectId)}`)
 }

@@ -3,7 +3,8 @@ import type { Database } from '../database'
 import { inTransaction } from '../database/inTransaction'
 import { logFailure } from '../log'
 import { addToTotal, allowancesOf } from './allowance'
-import type { Call, InDatabase } from './endpoint'
+import type { Call } from './call'
+import type { InDatabase } from './queues'
 import { refuse } from './refusal'
 
 const megabyte = 1_000_000

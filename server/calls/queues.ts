@@ -3,7 +3,7 @@ import { setImmediate } from 'node:timers/promises'
 import type { Database } from '../database'
 import { isVisitor, type Caller } from './allowance'
 
-// Callers must not hold up each other. So each has few places for calls that run at the same time, and little memory for
+// Callers must not hold up each other. So each has a queue, which runs few calls at the same time, and little memory for
 // those that wait.
 
 /**
@@ -12,38 +12,41 @@ import { isVisitor, type Caller } from './allowance'
  */
 const mostAtOnce = (caller: string) => ((bytesOf.get(`${caller} replies`) ?? 0) > 1_000_000 ? 1 : 4)
 
-interface Places {
-  taken: number
-  /** Starts the calls that wait for a place, in the order in which they came. */
+interface Queue {
+  running: number
+  /** Starts the waiting calls, in the order in which they came. */
   waiting: (() => void)[]
 }
-const placesOf = new Map<string, Places>()
+const queues = new Map<string, Queue>()
 
 /**
- * Runs `work`, which uses the database, as soon as this caller has a free place. Never call it inside `work` for the same
- * caller: such calls would wait for each other's places forever.
+ * Runs `work`, which uses the database, when its turn in this caller's queue comes. Never call it inside `work` for the
+ * same caller: such calls would wait for each other forever.
  */
-export async function runInPlace<Result>(caller: string, work: () => Promise<Result>) {
+export async function runInQueue<Result>(caller: string, work: () => Promise<Result>) {
   arrived++
-  const places = placesOf.get(caller) ?? { taken: 0, waiting: [] }
-  placesOf.set(caller, places)
-  if (places.taken < mostAtOnce(caller)) places.taken++
-  else await new Promise<void>((start) => places.waiting.push(start))
+  const queue = queues.get(caller) ?? { running: 0, waiting: [] }
+  queues.set(caller, queue)
+  if (queue.running < mostAtOnce(caller)) queue.running++
+  else await new Promise<void>((start) => queue.waiting.push(start))
   try {
     await ownTurn()
     return await work()
   } finally {
-    places.taken--
-    while (places.waiting.length && places.taken < mostAtOnce(caller)) {
-      places.taken++
-      places.waiting.shift()!()
+    queue.running--
+    while (queue.waiting.length && queue.running < mostAtOnce(caller)) {
+      queue.running++
+      queue.waiting.shift()!()
     }
-    if (!places.taken) placesOf.delete(caller)
+    if (!queue.running) queues.delete(caller)
   }
 }
 
-/** Runs a step of a request that isn't an API call, such as one for a picture, in one of its caller's places. */
+/** Runs a step of a request that isn't an API call, such as one for a picture, in one of its caller's queues. */
 export type UseDatabase = <Result>(context: Context, step: (db: Database) => Promise<Result>) => Promise<Result>
+
+/** Runs a step in the caller's queue, or in the one named `queue`. */
+export type InDatabase = <T>(step: (db: Database) => Promise<T>, queue?: string) => Promise<T>
 
 /** Bytes of memory for a caller's request bodies, and as many for the replies that the caller hasn't read yet. */
 const mostBytes = 20_000_000
@@ -75,8 +78,8 @@ const mostSessions = 100_000
 const ownersOfSessions = new Map<string, string>()
 
 /**
- * Remembers whose session it is, so that the caller's next calls run in their own places. Visitors of a public demo are
- * told apart only by their address, because each can open any number of sessions.
+ * Remembers whose session it is, so that the caller's next calls run in a queue of their own. Visitors of a public demo
+ * are told apart only by their address, because each can open any number of sessions.
  */
 export function rememberOwner(token: string, caller: Caller) {
   if (ownersOfSessions.size >= mostSessions) ownersOfSessions.clear()
@@ -84,8 +87,8 @@ export function rememberOwner(token: string, caller: Caller) {
 }
 
 /**
- * Names the caller for `runInPlace`. Everybody in an office has places of their own. Sessions that this process doesn't
- * know yet share those of their address, because their token may be invented.
+ * Names the caller for `runInQueue`. Everybody in an office has a queue of their own. Sessions that this process doesn't
+ * know yet share that of their address, because their token may be invented.
  */
 export const nameCaller = (token: string | undefined, address: string) =>
   `${ownersOfSessions.get(token ?? '') ?? 'unknown'} at ${address}`

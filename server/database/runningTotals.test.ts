@@ -2,7 +2,7 @@ import { sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { previousDay, monthStart, today } from '../../rules/dates'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
-import { recountTotals } from './keptTotals'
+import { recountTotals } from './runningTotals'
 import { rowsOf } from './rowsOf'
 
 const testServer = await openTestServer()

@@ -4,7 +4,7 @@ import { inTransaction } from './inTransaction'
 import { fileUseCounts } from './namedFiles'
 import { rowsOf } from './rowsOf'
 
-interface KeptTotal {
+interface RunningTotal {
   table: string
   keys: string[]
   sums: string[]
@@ -16,7 +16,7 @@ interface KeptTotal {
 }
 
 /** Totals that triggers update as documents change. Each must equal the result of its query `counted`. */
-const keptTotals: KeptTotal[] = [
+const runningTotals: RunningTotal[] = [
   {
     table: 'stock_day',
     keys: ['team_id', 'prod_id', 'day'],
@@ -107,7 +107,7 @@ export const mostReported = 1000
 /** Recomputes all totals and corrects wrong ones. Returns by how much they were wrong. */
 export async function recountTotals(db: Database) {
   const differences: Difference[] = []
-  for (const { table, keys, sums, derived = [], counted, follows = sql`` } of keptTotals) {
+  for (const { table, keys, sums, derived = [], counted, follows = sql`` } of runningTotals) {
     const compared = [...sums, ...derived]
     const total = sql.identifier(table)
     const key = each(keys, (name) => name)

@@ -4,7 +4,7 @@ import { expect, test } from 'vitest'
 import { codeOfSamplePerson } from '../external/standIns'
 import { cashRecord } from '../tables/cash'
 import { openSampleTeam, type Caller } from '../testing/server'
-import { nameCaller, runInPlace } from './places'
+import { nameCaller, runInQueue } from './queues'
 import { sessionCookieName } from './sessionCookie'
 
 const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
@@ -12,7 +12,7 @@ const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
 test('a fifth call at once waits, but neither colleagues nor pictures do', async () => {
   let fail = () => {}
   const failure = new Promise<void>((_, reject) => (fail = () => reject(new Error('failed'))))
-  const four = Array.from({ length: 4 }, () => runInPlace(nameCaller(lin.session, ''), () => failure))
+  const four = Array.from({ length: 4 }, () => runInQueue(nameCaller(lin.session, ''), () => failure))
   let isAnswered = false
   const waiting = [lin('/cash/ac/getList', { teamId }), lin('/map/lookAt', { lat: 'nowhere' })]
   for (const call of waiting) void call.then(() => (isAnswered = true))
@@ -24,16 +24,16 @@ test('a fifth call at once waits, but neither colleagues nor pictures do', async
   expect(await open(`/files/${teamId}/${'0'.repeat(32)}.jpg`)).toBe(404)
   expect(isAnswered).toBe(false)
 
-  // Failed calls give their places back, too.
+  // The queue goes on after failed calls, too.
   fail()
   await Promise.allSettled(four)
   expect(await Promise.all(waiting)).toMatchObject([{ state: 'success' }, { state: 'error' }])
 })
 
-test('people sign in and go on while a stranger behind their address has taken all places', async () => {
+test('people sign in and go on while a stranger behind their address has filled the queue', async () => {
   let end = () => {}
   const isOver = new Promise<void>((resolve) => (end = resolve))
-  const flood = Array.from({ length: 1000 }, () => runInPlace(nameCaller(undefined, ''), () => isOver))
+  const flood = Array.from({ length: 1000 }, () => runInQueue(nameCaller(undefined, ''), () => isOver))
   const post = async (path: string, body: object, session: string) => {
     const headers = { host: 'localhost', cookie: `${sessionCookieName}=${session}` }
     const reply = await testServer.server.request(path, { method: 'POST', headers, body: JSON.stringify(body) })
