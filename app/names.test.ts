@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import { allPermitsOf, newTeamSettings, products } from '../products'
+import { entrySigns } from '../rules/entrySigns'
 import { productsOfFolder } from '../scripts/family-routes'
 
 /** Pages that no other page opens. They stay because people have saved links to them and other programs open them. */
@@ -85,6 +86,11 @@ test('every page that the app names exists', () => {
     /(?<=(?<![.\w])(open|replace|relaunch|hasPage|pickFrom(<.*>)?)\([^(){}]*(?<!== )['`]|(page|startPage|picker|shownAt|route): ['`])[\w/-]+(?=['`?])/g
   const exists = (name: string) => addresses.some((address) => address.test(name))
   expectToExist(pattern, 400, (name) => exists(name) || hasAlias(name) || isInMiniProgram(name))
+})
+
+test('every icon that the app names exists', () => {
+  const signs: string[] = [...entrySigns, ...Object.values(products).map(({ sign }) => sign)]
+  expectToExist(/(?<=')mdi\w+(?=')/g, 70, (name) => signs.includes(name))
 })
 
 test('every callback that the app names exists', () => {

@@ -1,4 +1,6 @@
-import { hasPage, type Query } from '../shell/stack'
+import { entrySigns } from '@/rules/entrySigns'
+import { siteAddress } from '../phone/platform'
+import type { Query } from '../shell/stack'
 import type { useTeam } from '../utils/useTeam'
 
 /** A link to a page of a team. */
@@ -17,11 +19,10 @@ export interface PageLink {
   tour?: string
 }
 
-/** Returns the entries without those whose page doesn't exist or that this member can't use. */
+/** Returns the entries without those that this member can't use. */
 export const visibleEntries = <E extends PageLink>(team: ReturnType<typeof useTeam>, entries: readonly E[]) =>
-  entries.filter(
-    ({ permit, flags, page }) =>
-      (typeof page !== 'string' || hasPage(page)) &&
-      team.has(permit ? { permit } : undefined) &&
-      (!flags || flags.some(team.isOn)),
-  )
+  entries.filter(({ permit, flags }) => team.has(permit ? { permit } : undefined) && (!flags || flags.some(team.isOn)))
+
+/** Returns the address of the picture with this icon, one of `entrySigns`. */
+export const pictureOf = (sign: string) =>
+  `${siteAddress}/lanhe/form_icon/${entrySigns.findIndex((name) => name === sign)}.png`

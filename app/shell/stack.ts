@@ -50,7 +50,7 @@ export const router = createRouter({
 // route "unknown" and navigate anew, which closes open sheets.
 if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace: async () => {} })
 
-/** Whether there is a page for this route. Callers use it to leave out rows and tabs that would lead nowhere. */
+/** Whether there is a page for this route. Some products lack pages that others have. */
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
 
 /**

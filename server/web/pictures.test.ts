@@ -1,10 +1,9 @@
 import { expect, test } from 'vitest'
-import { formIconNumberAt } from '../../rules/formSign'
 import { pictures } from './pictures'
 
 test.each([
   ['form_icon/1.png', 200],
-  [`form_icon/${formIconNumberAt(6)}.png`, 200],
+  ['form_icon/48.png', 200],
   ['cash_share.jpg@!wh200', 200],
   // Finished pictures are cached by name. If other names for them were accepted, such as 01 for 1, anybody could fill
   // the memory.

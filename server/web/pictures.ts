@@ -3,6 +3,7 @@ import { Hono } from 'hono'
 import sharp from 'sharp'
 import appIcon from '../../app/public/icon.svg?raw'
 import { isProduct, offeredProducts, products } from '../../products'
+import { entrySigns } from '../../rules/entrySigns'
 import type { Product } from '../../products/types'
 
 type Sign = Product['sign']
@@ -87,62 +88,6 @@ const ownPictures: Record<string, () => string> = {
   },
 }
 
-/**
- * Icons in the pictures /lanhe/form_icon/0.png, 1.png and so on. Lists use them in turn, so that neighbours look
- * different.
- */
-const entrySigns: Sign[] = [
-  'mdiFileDocument',
-  'mdiAccount',
-  'mdiShape',
-  'mdiRuler',
-  'mdiPlayCircle',
-  'mdiCog',
-  'mdiCalendarCheck',
-  'mdiWarehouse',
-  'mdiWallet',
-  'mdiAirplane',
-  'mdiCardAccountDetails',
-  'mdiTicket',
-  'mdiCar',
-  'mdiClockOutline',
-  'mdiCommentQuestion',
-  'mdiClipboardText',
-  'mdiTools',
-  'mdiTruck',
-  'mdiShopping',
-  'mdiSchool',
-  'mdiStar',
-  'mdiPackageVariant',
-  'mdiCashMultiple',
-  'mdiChartBar',
-  'mdiBriefcase',
-  'mdiPackageDown',
-  'mdiPackageUp',
-  'mdiClipboardCheck',
-  'mdiCashRegister',
-  'mdiClipboardPlus',
-  'mdiSwapVertical',
-  'mdiTicketConfirmation',
-  'mdiStorefront',
-  'mdiQrcode',
-  'mdiAccountSearch',
-  'mdiWaves',
-  'mdiAccountTie',
-  'mdiHandshake',
-  'mdiPhoneMessage',
-  'mdiFileChart',
-  'mdiMapMarker',
-  'mdiTrophy',
-  // Seven icons for the forms that teams design; see rules/formSign.ts.
-  'mdiFileDocumentOutline',
-  'mdiClipboardTextOutline',
-  'mdiNoteTextOutline',
-  'mdiFileDocumentMultipleOutline',
-  'mdiClipboardListOutline',
-  'mdiTextBoxOutline',
-  'mdiNotebookOutline',
-]
 const entryColors = ['#3a7590', '#b5523b', '#2f7d6b', '#8a56a8', '#a8611a', '#4a5f96', '#4d7a35']
 
 const drawEntrySign = (number: number) =>
