@@ -33,7 +33,7 @@ export async function addSampleRecords(db: Database, teamId: string, people: Sam
   const idsOf = (...numbers: number[]) => numbers.map((number) => points[number]!.pointId)
   await db.insert(checkGroup).values([
     { teamId, groupName: '安全巡检', pointIds: idsOf(0, 1, 2), userIds: [people.lin, people.sun, people.zhou] },
-    { teamId, groupName: '仓库巡检', pointIds: idsOf(3, 4), userIds: [people.lin, people.zhou] },
+    { teamId, groupName: '仓库巡检', pointIds: idsOf(3, 4), userIds: [people.lin, people.sun, people.zhou] },
   ])
 
   const rounds = Array.from({ length: 14 }, (_, index) => 13 - index).filter((daysAgo) => daysAgo % 6 !== 4)

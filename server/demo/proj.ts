@@ -60,8 +60,8 @@ const projects: SampleProject[] = [
   {
     name: '后厨换排风',
     detail: '',
-    owner: 'sun',
-    members: ['sun', 'wu'],
+    owner: 'zhou',
+    members: ['zhou', 'wu'],
     is: { lastEditDetail: '吴霜降添加了任务“比较三家报价”' },
     board: { 准备: [{ name: '比较三家报价', owner: 'wu', due: 4 }], 施工: [] },
   },
