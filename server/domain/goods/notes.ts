@@ -10,7 +10,6 @@ import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { fileAddress } from '../../external/storage'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
 import { asInserted, contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
@@ -19,6 +18,8 @@ import { teamMember } from '../../tables/teams'
 import { nextDocumentNumber } from '../numbering'
 import { documentPaging, withLines, type DocumentPaging } from '../documentLines'
 import { totalOfDocuments } from '../documentTotals'
+import { goodsColumns } from './documents'
+import { withPicture } from './goods'
 import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
 
 /**
@@ -190,14 +191,7 @@ async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       noteId: stockNoteLine.noteId,
-      teamId: stockNoteLine.teamId,
-      prodId: stockNoteLine.prodId,
-      barcode: goods.code,
-      prodNo: goods.code,
-      prodName: goods.prodName,
-      prodSpec: goods.prodSpec,
-      unit: goods.unit,
-      imgFileId: goods.imgFileId,
+      ...goodsColumns,
       qty: plainNumber(stockNoteLine.qty),
       price: plainNumber(stockNoteLine.price),
       amount: moneyText(amountOfLine),
@@ -207,7 +201,7 @@ async function readLines(db: Database, matches: SQL) {
     .innerJoin(goods, eq(goods.prodId, stockNoteLine.prodId))
     .where(matches)
     .orderBy(asc(stockNoteLine.noteId), asc(stockNoteLine.position))
-  return lines.map((line) => ({ ...line, imgFileUrl: line.imgFileId && fileAddress(line.teamId, line.imgFileId) }))
+  return lines.map(withPicture)
 }
 export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
 
