@@ -3,6 +3,7 @@ import { and, asc, eq, inArray, sql } from 'drizzle-orm'
 import { today } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { crmRecord } from '../../tables/crm'
 import { visibleTo } from './records'
 
@@ -23,11 +24,9 @@ function birthdaysFrom(first: string, last: string) {
 export const isCustomerWithBirthday = (membership: Membership, startDate = today(), endDate = startDate) =>
   and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(startDate, endDate)), visibleTo(membership))
 
-interface Asked {
+interface Asked extends Paging {
   startDate: string
   endDate: string
-  page: number
-  rows: number
 }
 
 /** A page of the customers with a birthday on these days, sorted by birthday. */

@@ -5,6 +5,7 @@ import { monthEnd } from '../../../rules/dates'
 import { compare, sum } from '../../../rules/decimals'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { isBetween, plainNumber } from '../../database/sqlText'
 import { createGroupFinder } from '../../createGroupFinder'
 import type { EntryPeriod } from '../../products/types'
@@ -53,10 +54,6 @@ const wholeTime = sql<string>`''`
 interface Days {
   startDate?: string
   endDate?: string
-}
-export interface PageAndRows {
-  page: number
-  rows: number
 }
 
 type TimeFilter = (time: PgColumn) => SQL | undefined
@@ -167,7 +164,7 @@ export const rankByDealAmount = async (db: Database, membership: Membership, day
     ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
   )
 
-export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & PageAndRows) {
+export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & Paging) {
   const found = await db
     .select({ cusId: crmDeal.cusId, name: crmRecord.cusName, amt: amount })
     .from(crmDeal)

@@ -2,6 +2,7 @@ import { and, desc, eq, gt, gte, inArray, lte, not, sql, type SQL, type SQLWrapp
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { createGroupFinder } from '../../createGroupFinder'
 import { goods, openingDate, partner, stockMove } from '../../tables/goods'
@@ -14,10 +15,6 @@ export const periodFields = { startDate: fields.optionalDate('开始日期'), en
 interface Period {
   startDate: string
   endDate: string
-}
-interface Paging {
-  page: number
-  rows: number
 }
 
 const figures = ['openQty', 'openAmt', 'inQty', 'inAmt', 'outQty', 'outAmt', 'closeQty', 'closeAmt'] as const

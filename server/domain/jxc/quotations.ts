@@ -3,6 +3,7 @@ import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import type { PrintedNote } from '../../printing/note'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, quotation } from '../../tables/jxc'
@@ -11,7 +12,7 @@ import { removeReactions } from '../comments'
 import { totalOfDocuments } from '../documentTotals'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
-interface Filters {
+interface Filters extends Paging {
   keyword: string
   startDate: string
   endDate: string
@@ -19,8 +20,6 @@ interface Filters {
   cusId?: string
   salesId?: string
   branchId?: string
-  page: number
-  rows: number
 }
 
 /** A page of the quotations that match, newest first, with the total amount of all. */

@@ -6,6 +6,7 @@ import type { Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { isBetween, moneyText, plainNumber } from '../../database/sqlText'
 import type { EntryPeriod } from '../../products/types'
 import { goods, stockNote } from '../../tables/goods'
@@ -16,10 +17,6 @@ import { withPicture } from '../goods/goods'
 import { documentsMatching, goodsColumns, type DocumentFilters } from '../goods/documents'
 
 type Wanted = DocumentFilters & { prodId?: string }
-interface Paging {
-  page: number
-  rows: number
-}
 
 /**
  * Price at which goods left the stock. Goods that left before any had come in take the first price that became known,
