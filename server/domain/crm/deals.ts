@@ -4,6 +4,7 @@ import { lineAmount } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
 import { isSupervisor, stricterGuard, recordGuard, type Membership, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import type { Period } from '../../../rules/dates'
 import type { Database } from '../../database'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
@@ -40,10 +41,8 @@ export const dealEditor = stricterGuard(
   ({ record, ...membership }) => isSupervisor(membership) || record.salesId === membership.member.userId,
 )
 
-interface DealFilters {
+interface DealFilters extends Partial<Period> {
   keyword?: string
-  startDate?: string
-  endDate?: string
   cusId?: string
   salesId?: string
 }

@@ -1,5 +1,6 @@
 import { and, desc, eq, gte, inArray, lte, sql, type SQL } from 'drizzle-orm'
 import { formatMoney } from '../../../rules/numbers'
+import type { Period } from '../../../rules/dates'
 import type { Team } from '../../calls/guards'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
@@ -12,10 +13,8 @@ import { removeReactions } from '../comments'
 import { totalOfDocuments } from '../documentTotals'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
-interface Filters extends Paging {
+interface Filters extends Paging, Period {
   keyword: string
-  startDate: string
-  endDate: string
   ifApprove: YesNo | ''
   cusId?: string
   salesId?: string
