@@ -17,7 +17,7 @@ import { isOfVisibleMember, visibleTo } from './records'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { totalOfDocuments } from '../documentTotals'
 import { withPicture } from '../goods/goods'
-import { lockGoods, refuseHuge } from '../goods/stock'
+import { lockGoods, prodIdsOf, refuseHuge } from '../goods/stock'
 import { goodsColumns, isSalespersonOf } from '../goods/documents'
 
 type Deal = typeof crmDeal.$inferSelect
@@ -157,11 +157,7 @@ export async function writeLines(
 ) {
   const lines = itemList.map((line) => ({ ...line, qty: line.qty || '0', price: line.price || '0' }))
   refuseHuge(...lines.map(({ price, qty }) => lineAmount(price, qty)))
-  await lockGoods(
-    db,
-    team,
-    lines.map(({ prodId }) => prodId),
-  )
+  await lockGoods(db, team, prodIdsOf(lines))
   await db.delete(crmDealLine).where(eq(crmDealLine.recId, recId))
   if (!lines.length) return
   await db

@@ -20,7 +20,7 @@ import { documentPaging, withLines, type DocumentPaging } from '../documentLines
 import { totalOfDocuments } from '../documentTotals'
 import { goodsColumns } from './documents'
 import { withPicture } from './goods'
-import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
+import { changeStock, lockGoods, prodIdsOf, refuseDisabled, refuseHuge, withStock } from './stock'
 
 /**
  * Fields of the form for a stock note: goods that come in or leave. The fields for date and type are missing here,
@@ -111,8 +111,6 @@ export async function removeNote(db: Database, team: Team, { noteId, noteDate }:
   }
   await changeStock(db, team, prodIdsOf(lines), write, noteDate)
 }
-
-const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
 async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '', refId, remark }: NoteBody) {
   if (refId) {
