@@ -200,8 +200,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     saveAgain,
     isSaving,
   } = useSave(
-    (form) => {
-      const sending = send({ ...record, ...form })
+    ({ formId }) => {
+      const sending = send({ ...record, formId })
       lostReplies.watchSending(sending)
       keepDraft()
       storeInput(stack)
@@ -219,7 +219,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       ids,
       savedRecord: lostReplies.savedRecord,
       nextQuery: () => nextQuery,
-      giveUp() {
+      forgetInput() {
         content.remember()
         draft?.forget()
       },

@@ -40,7 +40,7 @@ interface FormSettings<Reply> extends SaveSettings<Reply> {
   /** Returns the record that an earlier attempt has saved, if a page can show it. */
   savedRecord?: (reply: Reply) => SavedRecordLink | undefined
   /** Called when the form needn't be saved any more, because an earlier attempt has succeeded. */
-  giveUp?: () => void
+  forgetInput?: () => void
   /** Returns the query of the form that opens after saving. If undefined, the page closes instead. */
   nextQuery?: () => Query | undefined
 }
@@ -61,7 +61,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     replacesSaved,
     ids = formIds(),
     savedRecord,
-    giveUp,
+    forgetInput,
     nextQuery,
   }: FormSettings<Awaited<Sent>> = {},
 ) {
@@ -111,7 +111,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (error.reason === 'outdated') page.isOutcomeUnknown = false
       if (!error.earlier) throw error
       error.isTold = true
-      return askWhatIsMeant(error.earlier, subject)
+      return settleEarlierAttempt(error.earlier, subject)
     } finally {
       storeInput(stack)
     }
@@ -132,7 +132,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
    * again if that updates or replaces the saved record. If it would do the work twice, such as create a second record,
    * first asks the person whether to open the saved one instead.
    */
-  async function askWhatIsMeant(
+  async function settleEarlierAttempt(
     { meaning, reply }: EarlierSubmission,
     subject: string,
   ): Promise<Awaited<Sent> | undefined> {
@@ -146,7 +146,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     // Only now: if the phone drops the app before the person has answered, the next try leads to the same question.
     ids.release(subject)
     if (sendsAgain) return deliver(subject)
-    giveUp?.()
+    forgetInput?.()
     if (record) return void (await record.open())
     refreshCurrentPage()
     return first

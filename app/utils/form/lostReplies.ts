@@ -36,7 +36,7 @@ export function useLostReplies<Fields extends object>(
   idName: string | undefined,
   { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: LostReplySettings<Fields> = {},
 ) {
-  const isUncertain = (name: string, value: unknown) =>
+  const mayBeUnsaved = (name: string, value: unknown) =>
     unanswered.tries.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
   function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecordLink | undefined {
@@ -46,7 +46,7 @@ export function useLostReplies<Fields extends object>(
     if (shownAt && saved.ifDraft !== 'Y') {
       return { takesChanges: false, open: () => replace(shownAt, { teamId: page.query.teamId, [idName]: String(id) }) }
     }
-    const changes = Object.entries(content.record).filter(([name, value]) => isUncertain(name, value))
+    const changes = Object.entries(content.record).filter(([name, value]) => mayBeUnsaved(name, value))
     const takesChanges = !changes.some(([name]) => fixed.includes(name as keyof Fields))
     return {
       takesChanges,
