@@ -94,6 +94,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     errors,
     /** Whether the server has refused fields in the latest attempt to save, and none of them was changed since. */
     hasNewErrors: false,
+    /** Whether the form began blank or with a draft. False after `prefill`, too. */
     isNew: !load,
     isReady: !load && !stored,
     isForm: true as const,

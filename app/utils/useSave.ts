@@ -25,12 +25,9 @@ export interface SaveSettings<Reply> {
   isOpen?: Ref<boolean>
   /** Runs after saving, instead of showing the reply's message and closing the page. */
   then?: (reply: Reply) => unknown
-  /** Set if sending twice never creates a second record, such as for an approver's decision. */
+  /** Set if sending twice never creates a second record; see server/README.md, "Forms that arrive twice". */
   createsNothing?: boolean
-  /**
-   * Whether sending the changed form again replaces the record that an earlier attempt has saved. `reply` is the reply
-   * to that attempt. The person then isn't asked.
-   */
+  /** Whether sending again replaces the record of the lost `reply`; see server/README.md, "Forms that arrive twice". */
   replacesSaved?: (reply: Reply) => boolean
 }
 
@@ -39,7 +36,7 @@ interface FormSettings<Reply> extends SaveSettings<Reply> {
   ids?: ReturnType<typeof formIds>
   /** Returns the record that an earlier attempt has saved, if a page can show it. */
   savedRecord?: (reply: Reply) => SavedRecordLink | undefined
-  /** Called when the form needn't be saved any more, because an earlier attempt has succeeded. */
+  /** Called when the person keeps what an earlier attempt has saved: the input no longer counts as unsaved. */
   forgetInput?: () => void
   /** Returns the query of the form that opens after saving. If undefined, the page closes instead. */
   nextQuery?: () => Query | undefined
@@ -143,7 +140,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     const question = createsNothing ? savedUnnoticed : `${savedUnnoticed}再提交一次会多出一份。`
     const ask = () => confirm(question, action, { cancelButtonText: '再提交一次' })
     const sendsAgain = meaning === 'change' || replacesSaved?.(first) || !(await ask())
-    // Only now: if the phone drops the app before the person has answered, the next try leads to the same question.
+    // Keep the id until the person has answered: if the phone drops the app before, the next try asks again.
     ids.release(subject)
     if (sendsAgain) return deliver(subject)
     forgetInput?.()

@@ -118,7 +118,7 @@ const callerOf = (context: Context) => nameCaller(getCookie(context, sessionCook
 async function answerCall(context: Context, db: Database, found: FoundEndpoint, body: Record<string, unknown>) {
   const { endpoint } = found
   const isGet = endpoint.method === 'GET'
-  // After a reload, the page would otherwise have to wait for its own earlier calls.
+  // Skip calls that a reload has aborted: the page would otherwise have to wait for them.
   if ((isGet || isReadingCall(found)) && context.req.raw.signal.aborted) return context.body(null)
   const sessionToken = getCookie(context, sessionCookieName)
   const reader = isGet && readerOfSignedAddress(context.req.url)
