@@ -1,4 +1,4 @@
-import { previousDay } from './dates'
+import { previousDay, type Period } from './dates'
 
 export const leaveTypes = ['年假', '事假', '病假', '调休', '婚假', '产假', '陪产假', '其它'] as const
 /**
@@ -118,10 +118,8 @@ export interface ApprovedApplication extends ApplicationSpan {
   bukaType: AttendanceApplicationType
 }
 
-export interface ApplicationSpan {
-  startDate: string
+export interface ApplicationSpan extends Period {
   startPlace: number
-  endDate: string
   endPlace: number
 }
 

@@ -59,6 +59,12 @@ export function monthEnd(offset = 0, day = today()) {
   return dayjs(monthStart(offset, day)).endOf('month').format(dateFormat)
 }
 
+/** The days from `startDate` to `endDate`, both included. In filters, "" stands for no limit. */
+export interface Period {
+  startDate: string
+  endDate: string
+}
+
 /** First and last day of a named period, both included, or "" for "不限". Weeks begin on Monday. */
 export function period(name: PeriodName, day = today()) {
   const [startDate, endDate] = boundaries(name, day)

@@ -1,7 +1,7 @@
 import { nextTick } from 'vue'
 import { tell } from '../shell/dialogs'
 import { showOthersChanges } from '../shell/failures'
-import { joinChanges } from './form/joinChanges'
+import { mergeChanges } from './form/mergeChanges'
 import { HandledError } from './request'
 
 /**
@@ -37,7 +37,7 @@ export async function saveChosenPeople<Reply>(
 ): Promise<Reply> {
   const versions = { before: listOf(change.before), mine: listOf(change.chosen), theirs: listOf(shown()) }
   try {
-    return await send(joinChanges(versions).joined.people.join())
+    return await send(mergeChanges(versions).merged.people.join())
   } catch (error) {
     await showWhatChanged(error)
     return saveChosenPeople(shown, change, send)

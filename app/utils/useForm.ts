@@ -15,7 +15,7 @@ import { useFormContent, type LoadedRecord } from './form/formContent'
 import { storeDraftOnChange, useFormDraft } from './form/formDraft'
 import { formIds, type UnansweredAttempts } from './form/formIds'
 import { useLostReplies, type LostReplySettings } from './form/lostReplies'
-import { joinOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
+import { mergeOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
 import { useProposedNumbers } from './form/proposedNumbers'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
@@ -94,6 +94,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     errors,
     /** Whether the server has refused fields in the latest attempt to save, and none of them was changed since. */
     hasNewErrors: false,
+    /** Whether the form began blank or with a draft. False after `prefill`, too. */
     isNew: !load,
     isReady: !load && !stored,
     isForm: true as const,
@@ -185,10 +186,10 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       if (page.storedInput) putBack()
       form.isReady = true
     })
-    page.mergeOthersChanges = async () => form.isReady && joinOthers(load)
+    page.mergeOthersChanges = async () => form.isReady && mergeOthers(load)
   }
-  const joinOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
-    joinOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
+  const mergeOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
+    mergeOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
   const ids = formIds(draft?.unanswered ?? stored)
   const lostReplies = useLostReplies(page, content, ids.unanswered, idName, afterLostReply)
@@ -200,8 +201,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     saveAgain,
     isSaving,
   } = useSave(
-    (form) => {
-      const sending = send({ ...record, ...form })
+    ({ formId }) => {
+      const sending = send({ ...record, formId })
       lostReplies.watchSending(sending)
       keepDraft()
       storeInput(stack)
@@ -219,7 +220,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       ids,
       savedRecord: lostReplies.savedRecord,
       nextQuery: () => nextQuery,
-      giveUp() {
+      forgetInput() {
         content.remember()
         draft?.forget()
       },
@@ -239,7 +240,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     } catch (error) {
       if (load && !decides && error instanceof HandledError && error.reason === 'outdated') {
         error.isTold = true
-        await joinOthers(load, settings.busyText ?? '保存中...')
+        await mergeOthers(load, settings.busyText ?? '保存中...')
         return trySaving(saveAgain)
       }
       if (stack.includes(page) && error instanceof HandledError) {

@@ -25,12 +25,9 @@ export interface SaveSettings<Reply> {
   isOpen?: Ref<boolean>
   /** Runs after saving, instead of showing the reply's message and closing the page. */
   then?: (reply: Reply) => unknown
-  /** Set if sending twice never creates a second record, such as for an approver's decision. */
+  /** Set if sending twice never creates a second record; see server/README.md, "Forms that arrive twice". */
   createsNothing?: boolean
-  /**
-   * Whether sending the changed form again replaces the record that an earlier attempt has saved. `reply` is the reply
-   * to that attempt. The person then isn't asked.
-   */
+  /** Whether sending again replaces the record of the lost `reply`; see server/README.md, "Forms that arrive twice". */
   replacesSaved?: (reply: Reply) => boolean
 }
 
@@ -39,8 +36,8 @@ interface FormSettings<Reply> extends SaveSettings<Reply> {
   ids?: ReturnType<typeof formIds>
   /** Returns the record that an earlier attempt has saved, if a page can show it. */
   savedRecord?: (reply: Reply) => SavedRecordLink | undefined
-  /** Called when the form needn't be saved any more, because an earlier attempt has succeeded. */
-  giveUp?: () => void
+  /** Called when the person keeps what an earlier attempt has saved: the input no longer counts as unsaved. */
+  forgetInput?: () => void
   /** Returns the query of the form that opens after saving. If undefined, the page closes instead. */
   nextQuery?: () => Query | undefined
 }
@@ -61,7 +58,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     replacesSaved,
     ids = formIds(),
     savedRecord,
-    giveUp,
+    forgetInput,
     nextQuery,
   }: FormSettings<Awaited<Sent>> = {},
 ) {
@@ -111,7 +108,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       if (error.reason === 'outdated') page.isOutcomeUnknown = false
       if (!error.earlier) throw error
       error.isTold = true
-      return askWhatIsMeant(error.earlier, subject)
+      return settleEarlierAttempt(error.earlier, subject)
     } finally {
       storeInput(stack)
     }
@@ -132,7 +129,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
    * again if that updates or replaces the saved record. If it would do the work twice, such as create a second record,
    * first asks the person whether to open the saved one instead.
    */
-  async function askWhatIsMeant(
+  async function settleEarlierAttempt(
     { meaning, reply }: EarlierSubmission,
     subject: string,
   ): Promise<Awaited<Sent> | undefined> {
@@ -143,10 +140,10 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     const question = createsNothing ? savedUnnoticed : `${savedUnnoticed}再提交一次会多出一份。`
     const ask = () => confirm(question, action, { cancelButtonText: '再提交一次' })
     const sendsAgain = meaning === 'change' || replacesSaved?.(first) || !(await ask())
-    // Only now: if the phone drops the app before the person has answered, the next try leads to the same question.
+    // Keep the id until the person has answered: if the phone drops the app before, the next try asks again.
     ids.release(subject)
     if (sendsAgain) return deliver(subject)
-    giveUp?.()
+    forgetInput?.()
     if (record) return void (await record.open())
     refreshCurrentPage()
     return first

@@ -7,19 +7,19 @@ const most = { string: 20_000, array: 1000 }
 /** Refuses texts and lists that are far too long before anything else is done with them. */
 export function refuseOversized(fields: ObjectEntries, sent: unknown) {
   for (const [name, field] of Object.entries(fields)) {
-    const limit = limitPassed(field, (sent as Record<string, unknown>)?.[name])
+    const limit = exceededLimit(field, (sent as Record<string, unknown>)?.[name])
     if (limit) throw new Refusal('error', `内容太长，${limit}`, { field: name, at: name })
   }
 }
 
 /** Says which limit the value exceeds, also inside lists and objects; undefined if none. */
-function limitPassed(field: any, value: unknown, ownLimit = 0): string | undefined {
+function exceededLimit(field: any, value: unknown, ownLimit = 0): string | undefined {
   if (value === undefined || value === null) return
-  if (field.pipe) return limitPassed(field.pipe[0], value, Math.max(ownLimit, ...field.pipe.map(limitOf)))
-  if (field.wrapped) return limitPassed(field.wrapped, value, ownLimit)
+  if (field.pipe) return exceededLimit(field.pipe[0], value, Math.max(ownLimit, ...field.pipe.map(limitOf)))
+  if (field.wrapped) return exceededLimit(field.wrapped, value, ownLimit)
   if (field.type === 'union') {
     const isMeant = ({ type }: { type: string }) => (type === 'array') === Array.isArray(value)
-    return first(field.options.filter(isMeant), (option) => limitPassed(option, value, ownLimit))
+    return first(field.options.filter(isMeant), (option) => exceededLimit(option, value, ownLimit))
   }
   if (field.type === 'string' && typeof value === 'string') {
     const limit = Math.max(most.string, ownLimit)
@@ -27,10 +27,10 @@ function limitPassed(field: any, value: unknown, ownLimit = 0): string | undefin
   }
   if (field.type === 'array' && Array.isArray(value)) {
     const limit = Math.max(most.array, ownLimit)
-    return value.length > limit ? `最多${limit}条` : first(value, (item) => limitPassed(field.item, item))
+    return value.length > limit ? `最多${limit}条` : first(value, (item) => exceededLimit(field.item, item))
   }
   if (field.type === 'object') {
-    return first(Object.entries(field.entries), ([name, entry]) => limitPassed(entry, (value as any)[name]))
+    return first(Object.entries(field.entries), ([name, entry]) => exceededLimit(entry, (value as any)[name]))
   }
 }
 

@@ -82,16 +82,16 @@ export function createServer({ db, secret }: ServerData) {
   server.on(['GET', 'POST'], '/*', async (context, next) => {
     const found = findEndpoint(context.req.path)
     if (!found || found.endpoint.method !== context.req.method) return next()
-    const isOpened = context.req.method === 'GET'
+    const isGet = context.req.method === 'GET'
     const caller = callerOf(context)
-    const body = isOpened ? context.req.query() : await readBody(context.req.raw, caller)
+    const body = isGet ? context.req.query() : await readBody(context.req.raw, caller)
     if (!body) return context.json(failure('请求内容不正确'))
     const answer = () => answerCall(context, db, found, body)
     // People without a session must get to the sign-in page at once, even if a stranger behind their address calls a lot.
-    const mustSignIn = !isOpened && !getCookie(context, sessionCookieName) && !found.endpoint.guard.allowsAnonymous
+    const mustSignIn = !isGet && !getCookie(context, sessionCookieName) && !found.endpoint.guard.allowsAnonymous
     if (found.endpoint.isOutsideTransaction || mustSignIn) return answer()
     // Printing many photos takes long, even after the person has left the preview. Other calls mustn't wait for it.
-    return runInQueue(isOpened ? `${caller} printing` : caller, answer)
+    return runInQueue(isGet ? `${caller} printing` : caller, answer)
   })
   // Pictures have a queue of their own: a page full of them would otherwise keep its person's next calls waiting.
   const useDatabase: UseDatabase = (context, step) => runInQueue(`${callerOf(context)} files`, () => step(db))
@@ -117,11 +117,11 @@ const callerOf = (context: Context) => nameCaller(getCookie(context, sessionCook
 /** Looks up the caller, runs the endpoint, and turns its result into a response. */
 async function answerCall(context: Context, db: Database, found: FoundEndpoint, body: Record<string, unknown>) {
   const { endpoint } = found
-  const isOpened = endpoint.method === 'GET'
-  // After a reload, the page would otherwise have to wait for its own earlier calls.
-  if ((isOpened || isReadingCall(found)) && context.req.raw.signal.aborted) return context.body(null)
+  const isGet = endpoint.method === 'GET'
+  // Skip calls that a reload has aborted: the page would otherwise have to wait for them.
+  if ((isGet || isReadingCall(found)) && context.req.raw.signal.aborted) return context.body(null)
   const sessionToken = getCookie(context, sessionCookieName)
-  const reader = isOpened && readerOfSignedAddress(context.req.url)
+  const reader = isGet && readerOfSignedAddress(context.req.url)
   const needsSession = sessionToken && !reader && !endpoint.guard.ignoresSession
   const lookUp = async () => (needsSession ? findSession(db, sessionToken) : undefined)
   // All other calls are already in a queue.
@@ -139,7 +139,7 @@ async function answerCall(context: Context, db: Database, found: FoundEndpoint, 
     userAgent: context.req.header('user-agent'),
     isLocal: isFromThisMachine(context),
   }
-  if (reportsUnknownFields && !isOpened) reportUnknownFields(context, endpoint, body)
+  if (reportsUnknownFields && !isGet) reportUnknownFields(context, endpoint, body)
   try {
     const reply = await endpoint.run(db, call, body)
     const caller = reader ? `${reader} at ${call.address}` : callerOf(context)
@@ -155,7 +155,7 @@ async function answerCall(context: Context, db: Database, found: FoundEndpoint, 
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
     // The browser shows this reply to the person, so it must be a page.
-    if (isOpened && context.req.header('accept')?.includes('text/html')) {
+    if (isGet && context.req.header('accept')?.includes('text/html')) {
       return context.html(plainPage(error.message || '链接已失效，请返回后重新打开'))
     }
     return context.json({ asOf: call.asOf, ...error.about, state: error.state, msg: error.message, obj: null })

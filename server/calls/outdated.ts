@@ -12,7 +12,7 @@ const longestState = 10_000
 /** An `asOf` from before all rows were written: each of them counts as changed since then. */
 const oldestState = '0:0:'
 
-function stateNamed(asOf: unknown) {
+function validState(asOf: unknown) {
   if (typeof asOf !== 'string') return ''
   if (asOf.length > longestState) return oldestState
   return /^\d{1,18}:\d{1,18}:[\d,]*(:[\d,]*)?$/.test(asOf) ? asOf : ''
@@ -23,11 +23,11 @@ function stateNamed(asOf: unknown) {
  * changed since. Returns the transaction's id, by which the app recognizes its own changes.
  */
 export async function setSeenState(db: Database, asOf: unknown) {
-  const [named] = await rowsOf<{ wrote: string }>(
+  const [transaction] = await rowsOf<{ wrote: string }>(
     db,
-    sql`select set_config('dizi.as_of', ${stateNamed(asOf)}, true), pg_current_xact_id()::text as wrote`,
+    sql`select set_config('dizi.as_of', ${validState(asOf)}, true), pg_current_xact_id()::text as wrote`,
   )
-  return named!.wrote
+  return transaction!.wrote
 }
 
 /**
@@ -35,11 +35,11 @@ export async function setSeenState(db: Database, asOf: unknown) {
  * such as updating a changed name in all records that hold a copy of it.
  */
 export async function withoutOutdatedCheck(db: Database, write: () => Promise<unknown>) {
-  const [named] = await rowsOf<{ state: string | null }>(db, sql`select current_setting('dizi.as_of', true) as state`)
-  const name = (state: string) => db.execute(sql`select set_config('dizi.as_of', ${state}, true)`)
-  await name('')
+  const [current] = await rowsOf<{ state: string | null }>(db, sql`select current_setting('dizi.as_of', true) as state`)
+  const setState = (state: string) => db.execute(sql`select set_config('dizi.as_of', ${state}, true)`)
+  await setState('')
   await write()
-  await name(named!.state ?? '')
+  await setState(current!.state ?? '')
 }
 
 /**

@@ -8,9 +8,8 @@ import { isReadingCall } from './storageQuota'
 
 interface SentForm {
   /**
-   * Id that the app sends with the form, such as "12-34-56-78/2". The part before the slash is the same in repeated
-   * requests. The number after the slash goes up when a dialog opens again: the same content may then be meant as a
-   * second record, so the person is asked.
+   * Such as "12-34-56-78/2": the part before the slash identifies the form. The number goes up when a dialog opens
+   * again, and changes `contentHash`: the same content may be meant as a second record, so the person is asked.
    */
   id: unknown
   sent: Record<string, unknown>

@@ -25,7 +25,7 @@ export async function readBody(request: Request, caller: string): Promise<Record
 function parseBody(text: string) {
   if (hasTooManyParts(text)) return undefined
   const body: unknown = JSON.parse(text, text.includes('\\u') ? asStorable : undefined)
-  return isObject(body) && !Array.isArray(body) && !isEndless(body) ? (body as Record<string, unknown>) : undefined
+  return isObject(body) && !Array.isArray(body) && !isTooDeep(body) ? (body as Record<string, unknown>) : undefined
 }
 
 /**
@@ -60,8 +60,8 @@ function hasTooManyParts(text: string) {
 const isObject = (value: unknown): value is object => !!value && typeof value === 'object'
 
 /** True for more than 50 levels of nesting: no form has so many, and recursive functions would overflow the stack. */
-const isEndless = (value: object, levels = 50): boolean =>
-  !levels || Object.values(value).some((within) => isObject(within) && isEndless(within, levels - 1))
+const isTooDeep = (value: object, levels = 50): boolean =>
+  !levels || Object.values(value).some((within) => isObject(within) && isTooDeep(within, levels - 1))
 
 /**
  * Removes NUL characters and half emojis (lone surrogates): pasted text may contain them, but PostgreSQL refuses them.

@@ -27,15 +27,14 @@ export async function openSession(db: Database, userId: string, formerToken = ''
 /** Sessions in a public demo end sooner, because its visitors don't sign out. */
 const demoSessionDays = 1
 
-/** Number of days without use after which a session expires. */
-const daysOf = (isSamplePerson: boolean) => (isSamplePerson && settings.publicUrl ? demoSessionDays : sessionDays)
+const mostIdleDays = (isSamplePerson: boolean) => (isSamplePerson && settings.publicUrl ? demoSessionDays : sessionDays)
 
 const idleDays = sql<number>`extract(epoch from localtimestamp - ${session.seenAt})::float / 86400`
 
 export const forgetOldSessions = (db: Database) =>
   db
     .delete(session)
-    .where(or(gt(idleDays, daysOf(false)), and(gt(idleDays, daysOf(true)), isSamplePerson(session.userId))))
+    .where(or(gt(idleDays, mostIdleDays(false)), and(gt(idleDays, mostIdleDays(true)), isSamplePerson(session.userId))))
 
 const sessionOf = preparedQuery((db) =>
   db
@@ -61,7 +60,7 @@ export async function findSession(db: Database, token: string) {
   // While the demo is closed, sessions of sample people don't work. They work again once it opens.
   if (found.isSamplePerson && !settings.demo.isOpen) return
   const { idleDays, ...caller } = found
-  const days = daysOf(caller.isSamplePerson)
+  const days = mostIdleDays(caller.isSamplePerson)
   if (idleDays > days) return
   // A write with every call would cost more than the call: a session is renewed once a day. Those of the demo's
   // visitors last only a day, and are renewed every hour.

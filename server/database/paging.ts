@@ -2,6 +2,11 @@ import { sql, type SQL } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
 import type { Database } from './handle'
 
+export interface Paging {
+  page: number
+  rows: number
+}
+
 /**
  * Condition for the rows of one page, for queries with joins. `matches` and `order` may only use columns of the key's
  * own table. With `limit` and `offset` instead, the database would also join all rows of the earlier pages, only to
@@ -12,7 +17,7 @@ export function isOnPage(
   key: PgColumn,
   matches: SQL | undefined,
   order: readonly SQL[],
-  { page, rows }: { page: number; rows: number },
+  { page, rows }: Paging,
 ): SQL {
   const keys = db
     .select({ key })

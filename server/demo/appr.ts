@@ -4,7 +4,7 @@ import type { Decision } from '../../rules/flow'
 import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
 import { fieldsOfVersion, peopleByRules } from '../domain/appr/approvals'
-import { decide, forwardStep, saveOrSubmitFlow, recallFlow } from '../domain/flow/steps'
+import { decide, forwardStep, saveOrSubmitFlow } from '../domain/flow/steps'
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
 import { backdateApproval, dateAgo } from './shared/dates'
@@ -19,8 +19,8 @@ interface SampleApplication {
   main: Record<string, string>
   rows?: Record<string, string>[]
   isDraft?: true
-  /** Decisions of the approvers, and recalls by the applicant, in order. */
-  steps?: { who: SamplePersonKey; action: Decision | 'recall' | { forwardTo: SamplePersonKey }; remark?: string }[]
+  /** Decisions of the approvers, in order. */
+  steps?: { who: SamplePersonKey; action: Decision | { forwardTo: SamplePersonKey }; remark?: string }[]
 }
 
 /** Adds approvers to the bakery's forms, and applications in every state. */
@@ -161,8 +161,7 @@ async function addApplications(
     await saveOrSubmitFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
     for (const { who, action, remark = '' } of steps) {
       const membership = await memberOf(who)
-      if (action === 'recall') await recallFlow(db, membership, applyId)
-      else if (typeof action === 'string') await decide(db, membership, applyId, action, { remark })
+      if (typeof action === 'string') await decide(db, membership, applyId, action, { remark })
       else await forwardStep(db, membership, applyId, { remark, forwardUserId: people[action.forwardTo] })
     }
     await backdateApproval(db, applyId, daysAgo)

@@ -1,13 +1,8 @@
+import type { Position } from '../../rules/places'
 import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
 import { mayStandIn } from './standIns'
 import { logFailure } from '../log'
-
-/** Latitude and longitude in GCJ-02, the coordinates of Chinese maps. */
-export interface Position {
-  latitude: number
-  longitude: number
-}
 
 /** A place on the map, as the map service describes it. */
 export interface Place {
@@ -28,7 +23,7 @@ interface Surroundings {
 const placesAPage = 20
 
 /**
- * Asks the map service for the address of a position, and for a page of the places within 300 metres. If no service is
+ * Asks the map service for the address of a position in GCJ-02, the coordinates of Chinese maps, and for a page of the places within 300 metres. If no service is
  * set up, requests from this machine get invented places.
  */
 export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocalRequest: boolean) {

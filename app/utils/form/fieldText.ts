@@ -1,4 +1,4 @@
-import { groupFields, isSameValue } from './joinChanges'
+import { groupFields, isSameValue } from './mergeChanges'
 
 type Values = Readonly<Record<string, unknown>>
 

@@ -36,7 +36,8 @@ export function useLostReplies<Fields extends object>(
   idName: string | undefined,
   { savedQuery, shownAt, mayCorrect = () => true, fixed = [] }: LostReplySettings<Fields> = {},
 ) {
-  const isUncertain = (name: string, value: unknown) =>
+  /** Whether a field has changed since any unanswered attempt: the server may have saved an older value. */
+  const mayBeUnsaved = (name: string, value: unknown) =>
     unanswered.tries.some((tried) => JSON.stringify(JSON.parse(tried)[name]) !== JSON.stringify(value))
 
   function savedRecord({ obj }: { msg: string; obj?: unknown }): SavedRecordLink | undefined {
@@ -46,7 +47,7 @@ export function useLostReplies<Fields extends object>(
     if (shownAt && saved.ifDraft !== 'Y') {
       return { takesChanges: false, open: () => replace(shownAt, { teamId: page.query.teamId, [idName]: String(id) }) }
     }
-    const changes = Object.entries(content.record).filter(([name, value]) => isUncertain(name, value))
+    const changes = Object.entries(content.record).filter(([name, value]) => mayBeUnsaved(name, value))
     const takesChanges = !changes.some(([name]) => fixed.includes(name as keyof Fields))
     return {
       takesChanges,
@@ -69,6 +70,8 @@ export function useLostReplies<Fields extends object>(
         (error) => {
           if (!(error instanceof HandledError)) return
           if (error.reason !== 'network') unanswered.tries = before
+          // The only earlier attempt was saved, so others' changes are merged from there. Of several attempts, the page
+          // can't tell which one was saved.
           if (error.earlier?.meaning === 'change' && before.length === 1) content.known = before[0]!
         },
       )

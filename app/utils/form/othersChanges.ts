@@ -1,7 +1,7 @@
 import { whileBusy } from '../../shell/busy'
 import { disputedFieldTexts } from './fieldText'
 import type { FormContent, LoadedRecord } from './formContent'
-import { joinChanges, type JoinSettings } from './joinChanges'
+import { mergeChanges, type MergeSettings } from './mergeChanges'
 
 /** Fields that two people have changed differently. The person chooses whose version to take. */
 export interface Dispute {
@@ -15,7 +15,7 @@ export interface Dispute {
 
 type EntryOf<Value> = Value extends readonly (infer Entry)[] ? Entry : never
 
-export interface FormMergeSettings<Fields> extends JoinSettings<Fields> {
+export interface FormMergeSettings<Fields> extends MergeSettings<Fields> {
   /** Names for fields without a label in the form. `DisputeSheet` shows them. */
   labels?: Partial<Record<keyof Fields, string>>
   /** Returns the text by which `DisputeSheet` shows an entry of a list. */
@@ -26,7 +26,7 @@ export interface FormMergeSettings<Fields> extends JoinSettings<Fields> {
  * Merges what others have changed since the form was loaded. If both have changed the same field, `DisputeSheet` asks
  * the person whose version to take.
  */
-export async function joinOthersChanges<Fields extends object>(
+export async function mergeOthersChanges<Fields extends object>(
   form: { dispute?: Dispute; asOf?: string },
   content: FormContent<Fields>,
   { labels = {}, entryText, ...settings }: FormMergeSettings<Fields>,
@@ -38,13 +38,13 @@ export async function joinOthersChanges<Fields extends object>(
   await whileBusy(busyText, () => loadAnew(({ obj }) => (content.known = JSON.stringify(content.fieldsOf(obj)))))
   const versions = [known, content.inText(), content.known].map((text) => JSON.parse(text))
   const [before, mine, theirs] = versions as [Fields, Fields, Fields]
-  const { joined, yielding, disputed } = joinChanges({ before, mine, theirs }, settings)
-  Object.assign(content.record, joined)
+  const { merged, withTheirs, disputed } = mergeChanges({ before, mine, theirs }, settings)
+  Object.assign(content.record, merged)
   if (!disputed.length) return
   const unmerged = { record: mine, known, asOf }
   const whose = await new Promise<'mine' | 'theirs'>((choose) => {
-    form.dispute = { rows: disputedFieldTexts(disputed, joined, yielding, entryText), labels, choose, unmerged }
+    form.dispute = { rows: disputedFieldTexts(disputed, merged, withTheirs, entryText), labels, choose, unmerged }
   })
   form.dispute = undefined
-  if (whose === 'theirs') Object.assign(content.record, yielding)
+  if (whose === 'theirs') Object.assign(content.record, withTheirs)
 }

@@ -21,7 +21,7 @@ import {
 } from '../../domain/goods/goods'
 import { saveLevelPrices, toLevelPriceFields, savedLevelPrices } from '../../domain/goods/levelPrices'
 import { nextCode } from '../../domain/numbering'
-import { changeStock } from '../../domain/goods/stock'
+import { changeStock, prodIdsOf } from '../../domain/goods/stock'
 import { goods, goodsCategory, goodsLevelPrice, openingDate, stockNoteLine } from '../../tables/goods'
 import { lendLine } from '../../tables/lend'
 import { chargeLine, saleLine } from '../../tables/vip'
@@ -176,20 +176,19 @@ const remove = command(
 export { remove as delete }
 
 const several = recordsGuard(goods, 'prodIds', editor, { column: goods.prodId })
-const idsOf = (records: readonly { prodId: string }[]) => records.map(({ prodId }) => prodId)
 
 export const updateIfValue = overwrite(several, { ifValue: fields.yesNo }, async ({ db, records }, { ifValue }) => {
   await db
     .update(goods)
     .set({ ifValue })
-    .where(inArray(goods.prodId, idsOf(records)))
+    .where(inArray(goods.prodId, prodIdsOf(records)))
   return saved()
 })
 export const updateIfSale = overwrite(several, { ifSale: fields.yesNo }, async ({ db, records }, { ifSale }) => {
   await db
     .update(goods)
     .set({ ifSale })
-    .where(inArray(goods.prodId, idsOf(records)))
+    .where(inArray(goods.prodId, prodIdsOf(records)))
   return saved()
 })
 

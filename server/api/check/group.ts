@@ -5,6 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { contains } from '../../database/sqlText'
 import { groupsWithPointsAndMembers } from '../../domain/check/inspections'
 import { checkGroup, checkPoint } from '../../tables/check'
@@ -17,12 +18,10 @@ export const getList = query(anyMember, listed, ({ db }, asked) => findGroups(db
 /** The groups that a member belongs to. */
 export const getFullList = query(anyMember, { userId: fields.id, ...listed }, ({ db }, asked) => findGroups(db, asked))
 
-interface Asked {
+interface Asked extends Paging {
   teamId: string
   userId?: string
   keyword: string
-  page: number
-  rows: number
 }
 
 async function findGroups(db: Database, { teamId, userId, keyword, page, rows }: Asked) {

@@ -3,6 +3,7 @@ import { isDate, period, type PeriodName } from '../../../rules/dates'
 import { query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember } from '../../calls/guards'
+import type { Paging } from '../../database/paging'
 import { actsMatching } from '../../domain/crm/acts'
 import { countCreatedRecords } from '../../domain/crm/counts'
 import { dealTotals } from '../../domain/crm/deals'
@@ -16,7 +17,6 @@ import {
   rankByRecords,
   rankCustomers,
   countWork,
-  type PageAndRows,
 } from '../../domain/crm/reports'
 import { settingsOf } from '../../domain/teamRecord'
 import { crmAct } from '../../tables/crmDeals'
@@ -50,8 +50,7 @@ const ranked = { ...days, ...fields.pagingOrAll }
 const year = { year: fields.wholeNumber('年份', 1900, 2200) }
 
 /** Returns a page of a ranking, which is always computed as a whole. */
-const onPage = <Row>(ranking: readonly Row[], { page, rows }: PageAndRows) =>
-  ranking.slice((page - 1) * rows, page * rows)
+const onPage = <Row>(ranking: readonly Row[], { page, rows }: Paging) => ranking.slice((page - 1) * rows, page * rows)
 
 export const getCusQtyList = query(anyMember, ranked, async ({ db, ...membership }, asked) =>
   onPage(await rankByCreatedRecords(db, membership, asked), asked),

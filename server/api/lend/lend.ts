@@ -22,7 +22,7 @@ import { noticeOfRequest } from '../../domain/lend/notices'
 import { linesOf, requestsVisibleTo, selectRequests, selectUnreturnedLines } from '../../domain/lend/requests'
 import { requireMember } from '../../domain/members'
 import { nextDocumentNumber } from '../../domain/numbering'
-import { changeStock, lockGoods, withStock } from '../../domain/goods/stock'
+import { changeStock, lockGoods, prodIdsOf, withStock } from '../../domain/goods/stock'
 import { lend, lendLine, lendReturn } from '../../tables/lend'
 import { settingsOf } from '../../domain/teamRecord'
 
@@ -177,7 +177,7 @@ async function writeLines(db: Database, { lendId, teamId }: Pick<Lend, 'lendId' 
   )
 }
 
-const goodsIn = async (db: Database, { lendId }: Lend) => (await linesOf(db, lendId)).map(({ prodId }) => prodId)
+const goodsIn = async (db: Database, { lendId }: Lend) => prodIdsOf(await linesOf(db, lendId))
 
 const anyRequest = recordGuard(lend, 'lendId', supervisor)
 const anybody = { isApplicant: true, isSupervisor: true, isAdministrator: true }
@@ -203,13 +203,7 @@ export const update = overwrite(owned, content, async ({ db, afterwards, ...cont
   requireAct(context, 'edit')
   const head = await headOf(db, context, record, body)
   const approvedAtZero = (await linesOf(db, record.lendId)).filter(({ lendQty }) => lendQty === '0')
-  await checkLines(
-    db,
-    context,
-    record.ifNeedReturn,
-    body.itemList,
-    approvedAtZero.map(({ prodId }) => prodId),
-  )
+  await checkLines(db, context, record.ifNeedReturn, body.itemList, prodIdsOf(approvedAtZero))
   // Changing a refused request submits it again.
   const asksAnew = { lendStatus: '待审批', approveDate: null, approveRemark: '' } as const
   const wasRefused = record.lendStatus === '已拒绝'

@@ -6,7 +6,6 @@ import * as fields from '../../calls/fields'
 import { recordGuard, permit } from '../../calls/guards'
 import { goodsFilters, pageOfGoods, stockTotals } from '../../domain/goods/goods'
 import { withStock } from '../../domain/goods/stock'
-import { periodFields, stockMoves } from '../../domain/goods/reports'
 import { goods } from '../../tables/goods'
 import { saleLine } from '../../tables/vip'
 
@@ -22,11 +21,7 @@ export const getStockList = query(
   },
 )
 
-export const getStockRecList = query(
-  reader,
-  { ...periodFields, prodId: fields.optionalId, ...fields.paging },
-  ({ db, team }, wanted) => stockMoves(db, team, wanted),
-)
+export { getStockRecList } from '../stock/report'
 
 /** Quantity that can still be sold: the stock without the goods of unshipped orders. */
 export const getAvailable = query(recordGuard(goods, 'prodId'), {}, async ({ db, record: { teamId, prodId } }) => {

@@ -9,7 +9,7 @@ import {
   type ClockingRecord,
   type WorkingHours,
 } from '../../../rules/attend'
-import { datesBetween } from '../../../rules/dates'
+import { datesBetween, type Period } from '../../../rules/dates'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import { createGroupFinder } from '../../createGroupFinder'
@@ -32,9 +32,7 @@ export function scheduleOf(team: Team) {
 
 const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minuteOfDay(time.slice(11, 16)) })
 
-interface Wanted {
-  startDate: string
-  endDate: string
+interface Wanted extends Period {
   /** Limits the result to this member. */
   userId?: string
 }

@@ -3,7 +3,7 @@ import { toActType } from '../../../rules/crm'
 import { stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { rowsContaining } from '../../database/longTexts'
-import { isOnPage } from '../../database/paging'
+import { isOnPage, type Paging } from '../../database/paging'
 import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { account } from '../../tables/people'
@@ -104,13 +104,12 @@ const narrowedTo = ({ cusId, opptId, salesId, actType, startDate, endDate }: Act
     endDate ? sql`${crmAct.createDate} < ${endDate}::date + 1` : undefined,
   )
 
-type Asked = ActFilters & {
-  detail?: string
-  sort: '' | 'createDate' | 'actDate'
-  order: string
-  page: number
-  rows: number
-}
+type Asked = ActFilters &
+  Paging & {
+    detail?: string
+    sort: '' | 'createDate' | 'actDate'
+    order: string
+  }
 
 /** A page of follow-ups with their comments. By default, the latest written ones come first. */
 export async function pageOfActs(db: Database, membership: Membership, asked: Asked) {

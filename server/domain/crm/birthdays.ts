@@ -1,8 +1,9 @@
 import dayjs from 'dayjs'
 import { and, asc, eq, inArray, sql } from 'drizzle-orm'
-import { today } from '../../../rules/dates'
+import { today, type Period } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { crmRecord } from '../../tables/crm'
 import { visibleTo } from './records'
 
@@ -23,12 +24,7 @@ function birthdaysFrom(first: string, last: string) {
 export const isCustomerWithBirthday = (membership: Membership, startDate = today(), endDate = startDate) =>
   and(eq(crmRecord.ifCus, 'Y'), inArray(crmRecord.birthday, birthdaysFrom(startDate, endDate)), visibleTo(membership))
 
-interface Asked {
-  startDate: string
-  endDate: string
-  page: number
-  rows: number
-}
+type Asked = Paging & Period
 
 /** A page of the customers with a birthday on these days, sorted by birthday. */
 export async function pageOfBirthdays(db: Database, membership: Membership, { startDate, endDate, page, rows }: Asked) {

@@ -1,4 +1,5 @@
 import { and, asc, desc, eq, gt, ne, sql } from 'drizzle-orm'
+import type { Period } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { crmRecord } from '../../tables/crm'
@@ -18,10 +19,5 @@ export const countRecordsBy = (db: Database, membership: Membership, list: 'stat
     .orderBy(desc(qty), asc(crmTotal.name))
 
 /** Counts the leads or customers that the member sees and that were created on these days, without the public pool. */
-export const countCreatedRecords = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: CreatedDays) =>
+export const countCreatedRecords = (db: Database, membership: Membership, ifCus: 'Y' | 'N', days: Period) =>
   db.$count(crmRecord, recordsMatching(membership, ifCus, { ifPublic: 'claim', ...days }))
-
-interface CreatedDays {
-  startDate: string
-  endDate: string
-}

@@ -4,6 +4,7 @@ import { lineAmount } from '../../../rules/goods'
 import * as fields from '../../calls/fields'
 import { isSupervisor, stricterGuard, recordGuard, type Membership, type Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
+import type { Period } from '../../../rules/dates'
 import type { Database } from '../../database'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
@@ -16,7 +17,7 @@ import { isOfVisibleMember, visibleTo } from './records'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { totalOfDocuments } from '../documentTotals'
 import { withPicture } from '../goods/goods'
-import { lockGoods, refuseHuge } from '../goods/stock'
+import { lockGoods, prodIdsOf, refuseHuge } from '../goods/stock'
 import { goodsColumns, isSalespersonOf } from '../goods/documents'
 
 type Deal = typeof crmDeal.$inferSelect
@@ -40,10 +41,8 @@ export const dealEditor = stricterGuard(
   ({ record, ...membership }) => isSupervisor(membership) || record.salesId === membership.member.userId,
 )
 
-interface DealFilters {
+interface DealFilters extends Partial<Period> {
   keyword?: string
-  startDate?: string
-  endDate?: string
   cusId?: string
   salesId?: string
 }
@@ -158,11 +157,7 @@ export async function writeLines(
 ) {
   const lines = itemList.map((line) => ({ ...line, qty: line.qty || '0', price: line.price || '0' }))
   refuseHuge(...lines.map(({ price, qty }) => lineAmount(price, qty)))
-  await lockGoods(
-    db,
-    team,
-    lines.map(({ prodId }) => prodId),
-  )
+  await lockGoods(db, team, prodIdsOf(lines))
   await db.delete(crmDealLine).where(eq(crmDealLine.recId, recId))
   if (!lines.length) return
   await db

@@ -3,6 +3,7 @@ import { noDate } from '../../../rules/crm'
 import { stricterGuard, recordGuard, type Membership } from '../../calls/guards'
 import { withoutOutdatedCheck } from '../../calls/outdated'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { orEmpty } from '../../database/sqlText'
 import { account } from '../../tables/people'
 import { crmRecord } from '../../tables/crm'
@@ -88,11 +89,7 @@ export async function readOppt(db: Database, opptId: string) {
 }
 
 /** Returns a page of the opportunities that the member may see, the newest first. */
-export async function pageOfOppts(
-  db: Database,
-  membership: Membership,
-  { page, rows }: { page: number; rows: number },
-) {
+export async function pageOfOppts(db: Database, membership: Membership, { page, rows }: Paging) {
   const matches = opptsVisibleTo(membership)
   const found = await selectOppts(db, matches)
     .limit(rows)

@@ -2,6 +2,7 @@ import { and, asc, desc, eq, exists, inArray, isNotNull, not, or, sql, type SQL,
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { noticeTo } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
@@ -46,11 +47,7 @@ export const selectReminders = (db: Database, matches: SQL | undefined) =>
     .where(matches)
     .$dynamic()
 
-interface Asked {
-  userId: string
-  page: number
-  rows: number
-}
+type Asked = Paging & { userId: string }
 
 const ofPerson = ({ team }: Membership, userId: string, when: When) =>
   and(eq(reminder.teamId, team.teamId), eq(reminder.userId, userId), whens[when].matches)

@@ -1,10 +1,11 @@
 import { and, asc, between, count, eq, gt, gte, isNotNull, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { unionAll, type PgColumn } from 'drizzle-orm/pg-core'
 import { actTypes } from '../../../rules/crm'
-import { monthEnd } from '../../../rules/dates'
+import { monthEnd, type Period } from '../../../rules/dates'
 import { compare, sum } from '../../../rules/decimals'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { isBetween, plainNumber } from '../../database/sqlText'
 import { createGroupFinder } from '../../createGroupFinder'
 import type { EntryPeriod } from '../../products/types'
@@ -50,14 +51,7 @@ const amount = plainNumber(sql`sum(${crmDeal.amount})`)
 const monthOf = (time: PgColumn) => sql<string>`extract(month from ${time})::text`
 const wholeTime = sql<string>`''`
 
-interface Days {
-  startDate?: string
-  endDate?: string
-}
-export interface PageAndRows {
-  page: number
-  rows: number
-}
+type Days = Partial<Period>
 
 type TimeFilter = (time: PgColumn) => SQL | undefined
 
@@ -100,14 +94,14 @@ async function countEntries(db: Database, membership: Membership, days: Days, is
 }
 
 /** Condition for follow-ups by the day of the contact, even if they were entered later. */
-const actsIn = (membership: Membership, { startDate, endDate }: Required<Days>, salesId?: string) =>
+const actsIn = (membership: Membership, { startDate, endDate }: Period, salesId?: string) =>
   and(actsMatching(membership, { salesId }), between(crmAct.actDate, startDate, endDate))
 
 /**
  * Counts new customers, new leads, follow-ups and deals on these days, by one member or by all whose work the caller
  * sees.
  */
-export async function countWork(db: Database, membership: Membership, days: Required<Days>, userId?: string) {
+export async function countWork(db: Database, membership: Membership, days: Period, userId?: string) {
   return {
     ...(await countNew(db, membership, onDays(days), userId)),
     acts: await db.$count(crmAct, actsIn(membership, days, userId)),
@@ -167,7 +161,7 @@ export const rankByDealAmount = async (db: Database, membership: Membership, day
     ({ userId, userName, total }) => ({ userId, name: userName, amt: total, total }),
   )
 
-export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & PageAndRows) {
+export async function rankCustomers(db: Database, membership: Membership, { page, rows, ...days }: Days & Paging) {
   const found = await db
     .select({ cusId: crmDeal.cusId, name: crmRecord.cusName, amt: amount })
     .from(crmDeal)

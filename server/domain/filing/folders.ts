@@ -8,6 +8,7 @@ import { anyMember, isSupervisor, type Membership } from '../../calls/guards'
 import { refuse, refuseGone, refuseAccess } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { fileAddress } from '../../external/storage'
 import { isInTeam } from '../members'
 import { cabinetFavorite, cabinetItem, cabinetLink, cabinetLog, cabinetRoot } from '../../tables/filing'
@@ -196,7 +197,7 @@ export async function listItems(
   db: Database,
   membership: Membership,
   isWanted: SQL | undefined,
-  { page, rows }: { page: number; rows: number },
+  { page, rows }: Paging,
 ) {
   const { teamId } = membership.team
   const { itemId, kind, itemName, rootId, createDate, creatorId } = cabinetItem

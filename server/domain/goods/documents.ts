@@ -1,5 +1,6 @@
 import { and, eq, gte, lte } from 'drizzle-orm'
 import type { PgColumn } from 'drizzle-orm/pg-core'
+import * as v from 'valibot'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import { goods } from '../../tables/goods'
@@ -13,12 +14,7 @@ export const documentFilters = {
   cusId: fields.optionalId,
   prodId: fields.optionalId,
 }
-export interface DocumentFilters {
-  startDate: string
-  endDate: string
-  salesId?: string
-  cusId?: string
-}
+export type DocumentFilters = v.InferOutput<v.ObjectSchema<typeof documentFilters, undefined>>
 
 type Documents = Record<'teamId' | 'salesId' | 'cusId', PgColumn>
 

@@ -10,7 +10,6 @@ import * as fields from '../../calls/fields'
 import type { Membership, Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { fileAddress } from '../../external/storage'
 import type { PrintedNote } from '../../printing/note'
 import { randomSecretId } from '../../randomIds'
 import { asInserted, contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
@@ -19,7 +18,9 @@ import { teamMember } from '../../tables/teams'
 import { nextDocumentNumber } from '../numbering'
 import { documentPaging, withLines, type DocumentPaging } from '../documentLines'
 import { totalOfDocuments } from '../documentTotals'
-import { changeStock, lockGoods, refuseDisabled, refuseHuge, withStock } from './stock'
+import { goodsColumns } from './documents'
+import { withPicture } from './goods'
+import { changeStock, lockGoods, prodIdsOf, refuseDisabled, refuseHuge, withStock } from './stock'
 
 /**
  * Fields of the form for a stock note: goods that come in or leave. The fields for date and type are missing here,
@@ -111,8 +112,6 @@ export async function removeNote(db: Database, team: Team, { noteId, noteDate }:
   await changeStock(db, team, prodIdsOf(lines), write, noteDate)
 }
 
-const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
-
 async function headOf(db: Database, { teamId }: Team, { noteDate, noteType = '', refId, remark }: NoteBody) {
   if (refId) {
     const isThere = and(eq(partner.refId, refId), eq(partner.teamId, teamId))
@@ -190,14 +189,7 @@ async function readLines(db: Database, matches: SQL) {
   const lines = await db
     .select({
       noteId: stockNoteLine.noteId,
-      teamId: stockNoteLine.teamId,
-      prodId: stockNoteLine.prodId,
-      barcode: goods.code,
-      prodNo: goods.code,
-      prodName: goods.prodName,
-      prodSpec: goods.prodSpec,
-      unit: goods.unit,
-      imgFileId: goods.imgFileId,
+      ...goodsColumns,
       qty: plainNumber(stockNoteLine.qty),
       price: plainNumber(stockNoteLine.price),
       amount: moneyText(amountOfLine),
@@ -207,7 +199,7 @@ async function readLines(db: Database, matches: SQL) {
     .innerJoin(goods, eq(goods.prodId, stockNoteLine.prodId))
     .where(matches)
     .orderBy(asc(stockNoteLine.noteId), asc(stockNoteLine.position))
-  return lines.map((line) => ({ ...line, imgFileUrl: line.imgFileId && fileAddress(line.teamId, line.imgFileId) }))
+  return lines.map(withPicture)
 }
 export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
 

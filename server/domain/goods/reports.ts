@@ -1,7 +1,9 @@
 import { and, desc, eq, gt, gte, inArray, lte, not, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import type { Period } from '../../../rules/dates'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 import { createGroupFinder } from '../../createGroupFinder'
 import { goods, openingDate, partner, stockMove } from '../../tables/goods'
@@ -11,14 +13,6 @@ import { goodsMatching, type GoodsFilters } from './goods'
 import { isStockOfGoods } from './stock'
 
 export const periodFields = { startDate: fields.optionalDate('开始日期'), endDate: fields.optionalDate('结束日期') }
-interface Period {
-  startDate: string
-  endDate: string
-}
-interface Paging {
-  page: number
-  rows: number
-}
 
 const figures = ['openQty', 'openAmt', 'inQty', 'inAmt', 'outQty', 'outAmt', 'closeQty', 'closeAmt'] as const
 type Figures = Record<(typeof figures)[number], string>

@@ -29,13 +29,11 @@ export const lentQuantities = (db: Database, teamId: string) =>
     .where(and(eq(lend.teamId, teamId), eq(lend.lendStatus, '待归还')))
     .groupBy(lendLine.prodId)
 
+export const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
+
 /** Adds to each of the goods its stock, with average price and value. */
 export async function withStock<Row extends { prodId: string }>(db: Database, teamId: string, rows: readonly Row[]) {
-  const stock = await stockByGoods(
-    db,
-    teamId,
-    rows.map(({ prodId }) => prodId),
-  )
+  const stock = await stockByGoods(db, teamId, prodIdsOf(rows))
   return rows.map((row) => ({
     ...row,
     ...(stock.get(row.prodId) ?? { stockQty: '0', stockAmt: '0.00', stockPrice: '0' }),
@@ -96,7 +94,7 @@ export async function changeStock<T>(
   if (!locked.length || !days.length || settingsOf(team).ifEnableNegativeStock === 'Y') return change()
 
   const { prodId, day, inQty, outQty, qty } = stockDay
-  const prodIds = locked.map(({ prodId }) => prodId)
+  const prodIds = prodIdsOf(locked)
   const isOfGoods = and(eq(stockDay.teamId, team.teamId), inArray(prodId, prodIds))
   const changedDays = sql.join(days, sql`, `)
   const readMoves = () =>

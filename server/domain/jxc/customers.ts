@@ -3,6 +3,7 @@ import type { Membership, Team } from '../../calls/guards'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { isWithinDemoLimits } from '../../calls/samplePeople'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { crmRecord } from '../../tables/crm'
 import { inventoryCustomer, inventoryLevel, inventorySale } from '../../tables/jxc'
 import { team as teams, teamMember } from '../../tables/teams'
@@ -27,15 +28,10 @@ export async function boundInventoryTeamId(db: Database, { adminId, settings }: 
 export const requireBoundInventoryTeamId = async (db: Database, team: Team) =>
   (await boundInventoryTeamId(db, team)) ?? refuse('请先绑定进销存团队')
 
-interface Page {
-  page: number
-  rows: number
-}
-
 export function pageOfInventoryCustomers(
   db: Database,
   teamId: string,
-  { keyword, page, rows }: Page & { keyword: string },
+  { keyword, page, rows }: Paging & { keyword: string },
 ) {
   const { cusId, cusNo, cusName, mobile, tel } = inventoryCustomer
   return db
@@ -122,7 +118,7 @@ export async function pageOfInventorySales(
   db: Database,
   membership: Membership,
   kind: 'so' | 'sd',
-  { cusId, page, rows }: Page & { cusId: string },
+  { cusId, page, rows }: Paging & { cusId: string },
 ) {
   if (!(await db.$count(crmRecord, and(eq(crmRecord.jxcCusId, cusId), visibleTo(membership))))) refuseAccess()
   const teamId = await requireBoundInventoryTeamId(db, membership.team)

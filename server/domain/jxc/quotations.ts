@@ -1,8 +1,10 @@
 import { and, desc, eq, gte, inArray, lte, sql, type SQL } from 'drizzle-orm'
 import { formatMoney } from '../../../rules/numbers'
+import type { Period } from '../../../rules/dates'
 import type { Team } from '../../calls/guards'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import type { PrintedNote } from '../../printing/note'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { inventoryCustomer, quotation } from '../../tables/jxc'
@@ -11,16 +13,12 @@ import { removeReactions } from '../comments'
 import { totalOfDocuments } from '../documentTotals'
 import { contains, moneyText, orEmpty, plainNumber } from '../../database/sqlText'
 
-interface Filters {
+interface Filters extends Paging, Period {
   keyword: string
-  startDate: string
-  endDate: string
   ifApprove: YesNo | ''
   cusId?: string
   salesId?: string
   branchId?: string
-  page: number
-  rows: number
 }
 
 /** A page of the quotations that match, newest first, with the total amount of all. */

@@ -1,6 +1,7 @@
 import { and, asc, desc, eq, sql, type SQL } from 'drizzle-orm'
 import { isSupervisor, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { orEmpty, plainNumber } from '../../database/sqlText'
 import { goods } from '../../tables/goods'
 import { lend, lendLine } from '../../tables/lend'
@@ -16,11 +17,6 @@ export const requestsVisibleTo = (membership: Membership) =>
     eq(lend.teamId, membership.team.teamId),
     isSupervisor(membership) ? undefined : eq(lend.lendUserId, membership.member.userId),
   )
-
-interface Paging {
-  page: number
-  rows: number
-}
 
 /** Requests without their goods, newest first. Without paging, only the newest. */
 export const selectRequests = (db: Database, matches: SQL | undefined, { page, rows }: Paging = { page: 1, rows: 1 }) =>

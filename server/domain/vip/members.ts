@@ -1,7 +1,7 @@
 import { and, count, desc, eq, type SQL } from 'drizzle-orm'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { isOnPage } from '../../database/paging'
+import { isOnPage, type Paging } from '../../database/paging'
 import { contains, orEmpty } from '../../database/sqlText'
 import { customer, customerLevel } from '../../tables/vip'
 import { teamMember } from '../../tables/teams'
@@ -42,7 +42,7 @@ export const readCustomer = async (db: Database, cusId: string) =>
 export async function pageOfCustomers(
   db: Database,
   { teamId }: Team,
-  { keyword, page, rows }: { keyword: string; page: number; rows: number },
+  { keyword, page, rows }: Paging & { keyword: string },
 ) {
   const matches = and(eq(customer.teamId, teamId), contains(keyword, customer.cusNo, customer.mobile, customer.cusName))
   const sorted = [desc(customer.ifSanke), desc(customer.cusId)]

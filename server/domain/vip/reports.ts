@@ -6,6 +6,7 @@ import type { Money } from '../../../rules/money'
 import { formatMoney } from '../../../rules/numbers'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
+import type { Paging } from '../../database/paging'
 import { isBetween, moneyText, plainNumber } from '../../database/sqlText'
 import type { EntryPeriod } from '../../products/types'
 import { goods, stockNote } from '../../tables/goods'
@@ -14,12 +15,6 @@ import { teamMember } from '../../tables/teams'
 import { stockDay, stockTotal } from '../../tables/totals'
 import { withPicture } from '../goods/goods'
 import { documentsMatching, goodsColumns, type DocumentFilters } from '../goods/documents'
-
-type Wanted = DocumentFilters & { prodId?: string }
-interface Paging {
-  page: number
-  rows: number
-}
 
 /**
  * Price at which goods left the stock. Goods that left before any had come in take the first price that became known,
@@ -40,7 +35,7 @@ const salesFigures = {
 type AmountOrMargin = keyof typeof salesFigures
 
 /** Sums of sold lines, grouped by a column. */
-function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: AmountOrMargin, wanted: Wanted) {
+function sumsOfSales(db: Database, team: Team, by: PgColumn, figure: AmountOrMargin, wanted: DocumentFilters) {
   return db
     .select({
       id: sql<string>`${by}`.as('id'),
@@ -98,7 +93,7 @@ async function onPage<Row extends { total: Money }>(
   return { list: found, amt: any?.total ?? '0.00' }
 }
 
-export async function salesByGoods(db: Database, team: Team, figure: AmountOrMargin, asked: Wanted & Paging) {
+export async function salesByGoods(db: Database, team: Team, figure: AmountOrMargin, asked: DocumentFilters & Paging) {
   const sums = sumsOfSales(db, team, saleLine.prodId, figure, asked)
   const { list, amt } = await onPage(asked, (limit, offset) =>
     db
@@ -135,14 +130,14 @@ const bySales = (db: Database, { teamId }: Team, sums: Sums, asked: Paging) =>
       .offset(offset),
   )
 
-export const salesByCustomer = (db: Database, team: Team, figure: AmountOrMargin, asked: Wanted & Paging) =>
+export const salesByCustomer = (db: Database, team: Team, figure: AmountOrMargin, asked: DocumentFilters & Paging) =>
   byCustomer(db, sumsOfSales(db, team, sale.cusId, figure, asked), asked)
 
-export const salesBySalesperson = (db: Database, team: Team, figure: AmountOrMargin, asked: Wanted & Paging) =>
+export const salesBySalesperson = (db: Database, team: Team, figure: AmountOrMargin, asked: DocumentFilters & Paging) =>
   bySales(db, team, sumsOfSales(db, team, sale.salesId, figure, asked), asked)
 
 /** How much each of the store's members has paid for prepaid services. */
-export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted & Paging) =>
+export const timesChargesByCustomer = (db: Database, team: Team, asked: DocumentFilters & Paging) =>
   byCustomer(
     db,
     sumsOfCharges(
@@ -154,7 +149,7 @@ export const timesChargesByCustomer = (db: Database, team: Team, asked: Wanted &
   )
 
 /** Returns the prepayments by salesperson: money credited to cards, and prepaid services. */
-export const chargesBySalesperson = (db: Database, team: Team, asked: Wanted & Paging) =>
+export const chargesBySalesperson = (db: Database, team: Team, asked: DocumentFilters & Paging) =>
   bySales(db, team, sumsOfCharges(db, charge.salesId, documentsMatching(charge, charge.chargeDate, team, asked)), asked)
 
 /** Figures for the home page: today's sales and prepayments, and all open debts and shipments. */

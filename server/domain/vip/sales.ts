@@ -19,7 +19,7 @@ import { withPicture } from '../goods/goods'
 import { toLevelPriceFields } from '../goods/levelPrices'
 import { withLines, type DocumentPaging } from '../documentLines'
 import { nextDocumentNumber } from '../numbering'
-import { changeStock, refuseDisabled, refuseHuge } from '../goods/stock'
+import { changeStock, prodIdsOf, refuseDisabled, refuseHuge } from '../goods/stock'
 import { goodsColumns, isSalespersonOf } from '../goods/documents'
 
 type Sale = typeof sale.$inferSelect
@@ -142,8 +142,6 @@ export async function removeSale(db: Database, team: Team, { saleId, cusId }: Sa
 /** The day on which goods leave the stock, or null for services, which have no stock. */
 export const dayIfGoods = (prodId: string | PgColumn, day: string) =>
   sql`(select ${day}::date from goods where goods.prod_id = ${prodId} and goods.if_goods = 'Y')`
-
-const prodIdsOf = (lines: readonly { prodId: string }[]) => lines.map(({ prodId }) => prodId)
 
 /**
  * Computes all amounts of a sale from those that were typed. Refuses impossible ones, such as a discount above the

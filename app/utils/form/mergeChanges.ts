@@ -17,7 +17,7 @@ interface Versions<Fields> {
   theirs: Fields
 }
 
-export interface JoinSettings<Fields> {
+export interface MergeSettings<Fields> {
   /** Lists whose entries have ids, such as `{ lines: 'lineId' }`: they are merged entry by entry. */
   entries?: Partial<Record<keyof Fields, string>>
   /** Lists in `entries` whose id is a name, such as a status. A renamed entry still counts as the same one. */
@@ -34,7 +34,7 @@ export interface JoinSettings<Fields> {
 type Entry = Record<string, unknown>
 
 /** The settings of a form, with the lists that are merged entry by entry in every form. */
-interface MergeSettings {
+interface AllMergeSettings {
   entries: Readonly<Record<string, string | undefined>>
   identifiedByName: readonly PropertyKey[]
   together: readonly string[][]
@@ -55,58 +55,58 @@ const withoutZeros = (value: unknown) =>
   )
 
 /**
- * Merges both people's changes. `disputed` lists the fields that both have changed differently. Of these, `joined` has
- * the values in `mine`, and `yielding` those in `theirs`.
+ * Merges both people's changes. `disputed` lists the fields that both have changed differently. Of these, `merged` has
+ * the values in `mine`, and `withTheirs` those in `theirs`.
  */
-export function joinChanges<Fields extends object>(
+export function mergeChanges<Fields extends object>(
   versions: Versions<Fields>,
-  { entries, identifiedByName = [], together = [] }: JoinSettings<Fields> = {},
+  { entries, identifiedByName = [], together = [] }: MergeSettings<Fields> = {},
 ) {
   const settings = { entries: { ...entriesOfAll, ...entries }, identifiedByName, together }
-  const joinFor = (preferred: 'mine' | 'theirs') =>
-    joinFields(versions as Versions<Entry>, { ...settings, preferred }) as Fields
-  const [joined, yielding] = [joinFor('mine'), joinFor('theirs')]
-  const disputed = groupFields(Object.keys(joined) as (keyof Fields & string)[], together).filter((names) =>
-    names.some((name) => !isSame(joined[name], yielding[name])),
+  const mergeFor = (preferred: 'mine' | 'theirs') =>
+    mergeFields(versions as Versions<Entry>, { ...settings, preferred }) as Fields
+  const [merged, withTheirs] = [mergeFor('mine'), mergeFor('theirs')]
+  const disputed = groupFields(Object.keys(merged) as (keyof Fields & string)[], together).filter((names) =>
+    names.some((name) => !isSame(merged[name], withTheirs[name])),
   )
-  return { joined, yielding, disputed }
+  return { merged, withTheirs, disputed }
 }
 
-function joinFields(versions: Versions<Entry>, settings: MergeSettings) {
+function mergeFields(versions: Versions<Entry>, settings: AllMergeSettings) {
   const { entries, together, preferred } = settings
-  const joined = { ...versions.before, ...versions.theirs, ...versions.mine }
-  for (const names of groupFields(Object.keys(joined), together)) {
+  const merged = { ...versions.before, ...versions.theirs, ...versions.mine }
+  for (const names of groupFields(Object.keys(merged), together)) {
     const parts = together.find((group) => group.includes(names[0]!)) ?? []
     const relevant = mapVersions(versions, (record) =>
       names.map((name) => whatCounts(record[name], entries[name], parts)),
     )
     const isGroupDisputed = names.length > 1 && isDisputed(relevant)
     for (const name of names)
-      joined[name] = isGroupDisputed ? versions[preferred][name] : joinField(name, versions, settings)
+      merged[name] = isGroupDisputed ? versions[preferred][name] : mergeField(name, versions, settings)
   }
-  return joined
+  return merged
 }
 
-function joinField(name: string, versions: Versions<Entry>, settings: MergeSettings) {
+function mergeField(name: string, versions: Versions<Entry>, settings: AllMergeSettings) {
   const values = mapVersions(versions, (record) => record[name])
   if (isDisputed(values)) {
     const fields = versions as Versions<unknown> as Versions<DefinedField>
     if (name === 'fieldData' && Object.values(fields).every(hasOptions))
-      return joinEntries(mapVersions(fields, optionsOf), '', true, settings).join()
+      return mergeEntries(mapVersions(fields, optionsOf), '', true, settings).join()
     const idName = settings.entries[name]
     if (idName && Object.values(values).every(Array.isArray))
-      return joinEntries(values as Versions<unknown[]>, idName, settings.identifiedByName.includes(name), settings)
+      return mergeEntries(values as Versions<unknown[]>, idName, settings.identifiedByName.includes(name), settings)
   }
-  return joinValue(values, settings)
+  return mergeValue(values, settings)
 }
 
 /** Merges any value but a list with ids. An entry that was added or removed is undefined in the versions without it. */
-function joinValue(versions: Versions<unknown>, settings: MergeSettings) {
+function mergeValue(versions: Versions<unknown>, settings: AllMergeSettings) {
   const { before, mine, theirs } = versions
   if (!isDisputed(versions)) return isSame(mine, before) ? theirs : mine
   const objects = { before: before === undefined ? {} : before, mine, theirs }
   const hasParts = Object.values(objects).every((value) => value && typeof value === 'object' && !Array.isArray(value))
-  return hasParts ? joinFields(objects as Versions<Entry>, settings) : versions[settings.preferred]
+  return hasParts ? mergeFields(objects as Versions<Entry>, settings) : versions[settings.preferred]
 }
 
 const isDisputed = ({ before, mine, theirs }: Versions<unknown>) =>
@@ -137,7 +137,7 @@ export function groupFields<Field extends string>(names: Field[], together: read
  * Merges two people's versions of a list. If the person on this phone has rearranged the entries, their order wins,
  * else the other person's. If an id occurs twice, returns the preferred list as it is.
  */
-function joinEntries(lists: Versions<unknown[]>, idName: string, isNamed: boolean, settings: MergeSettings) {
+function mergeEntries(lists: Versions<unknown[]>, idName: string, isNamed: boolean, settings: AllMergeSettings) {
   // New entries have no id yet, and texts never have one: they serve as their own keys.
   const idsOf = (list: unknown[]) => list.map((entry) => (entry as Entry)[idName] || entry)
   const entries = mapVersions(lists, (list) => {
@@ -150,7 +150,7 @@ function joinEntries(lists: Versions<unknown[]>, idName: string, isNamed: boolea
   const isReordered = !isSame(among(keys, before), among([...before.keys()], mine))
   const order = isReordered ? inOneOrder(keys, others) : inOneOrder(others, keys)
   const entryOf = (id: unknown) =>
-    joinValue(
+    mergeValue(
       mapVersions(entries, (list) => list.get(id)),
       settings,
     )

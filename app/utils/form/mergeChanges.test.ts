@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { joinChanges } from './joinChanges'
+import { mergeChanges } from './mergeChanges'
 
 const before = {
   price: '1',
@@ -73,9 +73,9 @@ test.each<[string, Partial<Fields>, Partial<Fields>, Partial<Fields> | (keyof Fi
   ['the order', { remark: '好' }, { fields: [second, first] }, { remark: '好', fields: [second, first] }],
 ])("merges two people's changes to %s, unless they contradict each other", (_, mine, theirs, expected) => {
   const versions = { before, mine: { ...before, ...mine }, theirs: { ...before, ...theirs } }
-  const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' }, together: [['name', 'isOn']] })
+  const { merged, disputed } = mergeChanges(versions, { entries: { fields: 'id' }, together: [['name', 'isOn']] })
   if (Array.isArray(expected)) expect(disputed).toEqual([expected])
-  else expect({ joined, disputed }).toEqual({ joined: { ...before, ...expected }, disputed: [] })
+  else expect({ merged, disputed }).toEqual({ merged: { ...before, ...expected }, disputed: [] })
 })
 
 test.each([
@@ -87,13 +87,13 @@ test.each([
 ])('merges a list of statuses, or disputes it, when two people %s', (_, mine, theirs, expected) => {
   const named = (statuses: string) => ({ statuses: statuses.split(',').map((status) => ({ status })) })
   const versions = { before: named('新到,完成'), mine: named(mine), theirs: named(theirs) }
-  const { joined, yielding, disputed } = joinChanges(versions, {
+  const { merged, withTheirs, disputed } = mergeChanges(versions, {
     entries: { statuses: 'status' },
     identifiedByName: ['statuses'],
   })
-  const asked = { joined: versions.mine, yielding: versions.theirs, disputed: [['statuses']] }
-  const agreed = expected && { joined: named(expected), yielding: named(expected), disputed: [] }
-  expect({ joined, yielding, disputed }).toEqual(agreed ?? asked)
+  const asked = { merged: versions.mine, withTheirs: versions.theirs, disputed: [['statuses']] }
+  const agreed = expected && { merged: named(expected), withTheirs: named(expected), disputed: [] }
+  expect({ merged, withTheirs, disputed }).toEqual(agreed ?? asked)
 })
 
 test.each([
@@ -102,9 +102,9 @@ test.each([
 ])("merges two people's changes to the content of a %s, if it has options", (fieldType, expected) => {
   const withData = (fieldData: string) => ({ fields: [{ id: '1', fieldType, fieldData }] })
   const versions = { before: withData('甜,咸,苦'), mine: withData('甜,咸,苦,辣'), theirs: withData('甜,咸,酸') }
-  const { joined, disputed } = joinChanges(versions, { entries: { fields: 'id' } })
-  expect({ joined, disputed }).toEqual(
-    expected ? { joined: withData(expected), disputed: [] } : { joined: versions.mine, disputed: [['fields']] },
+  const { merged, disputed } = mergeChanges(versions, { entries: { fields: 'id' } })
+  expect({ merged, disputed }).toEqual(
+    expected ? { merged: withData(expected), disputed: [] } : { merged: versions.mine, disputed: [['fields']] },
   )
 })
 
@@ -119,10 +119,10 @@ test.each<[string, Partial<typeof sale>, Partial<typeof sale>, boolean]>([
 ])("two people's changes to %s of a sale are disputed only if its sum depends on both", (_, mine, theirs, asks) => {
   const versions = { before: sale, mine: { ...sale, ...mine }, theirs: { ...sale, ...theirs } }
   const together = [['lines', 'qty', 'paid', 'discount']]
-  const { joined, yielding, disputed } = joinChanges(versions, { entries: { lines: 'id' }, together })
+  const { merged, withTheirs, disputed } = mergeChanges(versions, { entries: { lines: 'id' }, together })
   expect(disputed).toEqual(asks ? [['lines', 'paid', 'discount']] : [])
-  expect(joined).toEqual(asks ? versions.mine : { ...sale, ...theirs, ...mine })
-  expect(yielding).toEqual(asks ? versions.theirs : joined)
+  expect(merged).toEqual(asks ? versions.mine : { ...sale, ...theirs, ...mine })
+  expect(withTheirs).toEqual(asks ? versions.theirs : merged)
 })
 
 test('choosing either version of a disputed entry loses no changes to other entries', () => {
@@ -136,7 +136,7 @@ test('choosing either version of a disputed entry loses no changes to other entr
     mine: { ...before, fields: [mine] },
     theirs: { ...before, fields: [theirs, { ...second, isOn: 'N' }, added] },
   }
-  const { joined, yielding } = joinChanges(versions, { entries: { fields: 'id' } })
-  expect(joined.fields).toEqual([mine, added])
-  expect(yielding.fields).toEqual([theirs, { ...second, isOn: 'N' }, added])
+  const { merged, withTheirs } = mergeChanges(versions, { entries: { fields: 'id' } })
+  expect(merged.fields).toEqual([mine, added])
+  expect(withTheirs.fields).toEqual([theirs, { ...second, isOn: 'N' }, added])
 })
