@@ -5,7 +5,7 @@ type RefusalState = 'error' | 'sessionTimeout' | 'noTeam' | 'noMember' | 'noPerm
  * returns this.
  */
 export interface EarlierSubmission {
-  /** What sending the form again would do; see server/README.md, "Forms that arrive twice". */
+  /** The effect of sending the form again; see server/README.md, "Forms that arrive twice". */
   meaning: 'change' | 'creation'
   reply: object
 }

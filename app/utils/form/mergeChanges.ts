@@ -38,7 +38,7 @@ interface AllMergeSettings {
   entries: Readonly<Record<string, string | undefined>>
   identifiedByName: readonly PropertyKey[]
   together: readonly string[][]
-  /** Whose version to take where both people have changed the same thing differently. */
+  /** The version to take if both people have changed the same thing differently. */
   preferred: 'mine' | 'theirs'
 }
 

@@ -3,7 +3,7 @@ import * as v from 'valibot'
 import { invitationRoute, deepLinkPath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyone, signedIn, type Team } from '../../calls/guards'
+import { anyone, anyoneWithTeamLink, signedIn, type Team } from '../../calls/guards'
 import { Refusal } from '../../calls/refusal'
 import { qrCodeResponse } from '../../pictures/codes'
 import { readMobile, shopCodePicture } from '../../external/wechat'
@@ -41,6 +41,8 @@ export const getWxaCode = view(
     if (!team) throw new Refusal('noTeam')
     if (type === 'vipBuyer') {
       if (!call.userId) throw new Refusal('sessionTimeout')
+      // Keeps visitors with the demo account from calling WeChat in the name of a real shop.
+      await anyoneWithTeamLink.admit(db, call, { teamId })
       const code = await shopCodePicture(teamId)
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
