@@ -9,6 +9,7 @@ import { forgetOldReplies } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { prepareFolders } from './dataFolder'
 import { findOrCreateSecret } from './secret'
+import { deliverNotices } from './external/notices'
 import { removeIncompleteUploads } from './external/storage'
 import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
@@ -45,6 +46,7 @@ export function startScheduledJobs({ db }: ServerData) {
   regularly(tidyDaily, 24 * 60)
   regularly(tidy, 10)
   regularly(sendReminders, 1)
+  regularly(deliverNotices, 1)
 }
 
 async function tidyDaily(db: Database) {

@@ -17,7 +17,6 @@ import { refuseOversized } from './defaultLimits'
 import { runOnce, findFirstReply } from './repeats'
 import { setSeenState, refuseOrReportOutdated, rethrowAsOutdated } from './outdated'
 import { writerWithinAllowance } from './storageQuota'
-import { logFailure } from '../log'
 
 export type Fields = v.ObjectEntries
 type Sent<F extends Fields> = v.InferInput<v.ObjectSchema<F, undefined>>
@@ -108,9 +107,6 @@ export function query<G extends Fields, C, F extends Fields, R>(
 /** The body as sent, for fields that a team has defined itself. */
 type Unread = Readonly<Record<string, unknown>>
 
-/** Registers a step, such as sending a notice, that runs once everything is saved. The reply doesn't wait for it. */
-type Afterwards = (step: () => Promise<unknown>) => void
-
 /**
  * An endpoint that writes, in one transaction, and refuses to overwrite changes of others that the caller hasn't seen.
  * For forms that are sent again, see server/README.md, "Forms that arrive twice".
@@ -118,22 +114,17 @@ type Afterwards = (step: () => Promise<unknown>) => void
 export function command<G extends Fields, C, F extends Fields, R>(
   guard: Guard<G, C>,
   fields: F,
-  work: Work<C & { db: Database; afterwards: Afterwards; sent: Unread }, Received<G & F>, R>,
+  work: Work<C & { db: Database; sent: Unread }, Received<G & F>, R>,
   meaning: EarlierSubmission['meaning'] = 'creation',
 ): Endpoint<Sent<G & F>, R> {
   // `formId` usually holds the id by which a repeated call is recognized. If an endpoint declares a field `formId`
   // itself, that is the id of a form that a team has designed, and `wxFormId` serves to recognize repeated calls.
   const isOwnForm = 'formId' in { ...guard.fields, ...fields }
   return createEndpoint(guard, fields, async (pool, call, guardFields, readBody, { asOf, ...sent }) => {
-    const steps: Parameters<Afterwards>[0][] = []
-    const afterwards: Afterwards = (step) => steps.push(step)
     // The reply to a sign-in contains the session's token, which must not be stored.
     const keepsNoReply = guard.allowsAnonymous || guard.neverReplaysReply
     const form = { id: sent.wxFormId ?? (isOwnForm ? undefined : sent.formId), sent, meaning }
     const write = async (db: Database) => {
-      // After a deadlock or a unique violation, this function runs again (database/postgres.ts). Forget the steps of the
-      // failed try: notices would otherwise be sent twice.
-      steps.length = 0
       const wrote = await setSeenState(db, asOf)
       const emptyUpdates: SQL[] = []
       let context: C
@@ -146,15 +137,13 @@ export function command<G extends Fields, C, F extends Fields, R>(
       }
       const body = readBody()
       const runWork = async () => {
-        const working = work({ ...context, db, afterwards, call, sent }, body)
+        const working = work({ ...context, db, call, sent }, body)
         const result = await working.catch((error) => refuseOrReportOutdated(db, emptyUpdates, error))
         return { asOf: call.asOf, ...envelope(result), wrote: result instanceof Question ? undefined : wrote }
       }
       return keepsNoReply ? runWork() : runOnce(db, call, form, runWork)
     }
-    const reply = await writerWithinAllowance(call, pool)(write).catch((error) => rethrowAsOutdated(error))
-    for (const step of steps) step().catch((error) => logFailure('notice not sent', error))
-    return reply
+    return writerWithinAllowance(call, pool)(write).catch((error) => rethrowAsOutdated(error))
   })
 }
 

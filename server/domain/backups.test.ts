@@ -98,6 +98,7 @@ test('backups include every table, except these, whose rows belong to no team', 
     'service_message',
     'session',
     'sms_code',
+    'unsent_notice',
     'used_allowance',
   ])
 })

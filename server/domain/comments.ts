@@ -8,7 +8,7 @@ import type { FoundDocument } from './documents'
 import { requireFiles } from './files'
 import { isInTeam } from './members'
 import { createGroupFinder } from '../createGroupFinder'
-import { noticeTo } from '../external/notices'
+import { notify } from '../external/notices'
 import { fileAddress } from '../external/storage'
 import { comment, like } from '../tables/comments'
 import { account } from '../tables/people'
@@ -155,7 +155,7 @@ export async function callerAsAuthor(db: Database, { userId, member }: { userId:
   return { userId, userName: person!.userName }
 }
 
-/** Saves a comment, and returns a function that notifies the people whom it mentions. */
+/** Saves a comment, and notifies the people whom it mentions. */
 export async function addComment(db: Database, found: Commented, { detail, fileId, fileName }: Content) {
   if (!detail.trim() && !fileId) refuse('请输入评论内容')
   const { team, member, docType, docId, kind, document } = found
@@ -165,7 +165,7 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
     .values({ teamId: team.teamId, docType, docId, userId: member.userId, detail, fileId, fileName })
   const where = kind.title ? `“${kind.title(document)}”的评论` : '评论'
   const notice = { text: `${member.userName}在${where}中提到了你：${detail.trim()}`, page: kind.page(document) }
-  return noticeTo(db, await peopleMentioned(db, found, detail), notice)
+  return notify(db, await peopleMentioned(db, found, detail), notice)
 }
 
 /**

@@ -1,9 +1,11 @@
-import { eq } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { afterEach, expect, test, vi } from 'vitest'
+import { deliverNotices } from '../external/notices'
 import { sentMessages } from '../external/standIns'
 import { settings } from '../settings'
 import { cashRecord } from '../tables/cash'
 import { reportReader } from '../tables/teams'
+import { unsentNotice } from '../tables/unsentNotices'
 import { openSampleTeam, teamIdOfProduct } from '../testing/server'
 import { sendDailyReports } from './dailyReports'
 
@@ -16,6 +18,7 @@ afterEach(() => vi.useRealTimers())
 async function reportsAt(...times: string[]) {
   const before = [...sentMessages]
   await Promise.all(times.map((time) => sendDailyReports(db, `2031-03-${time}:00`)))
+  await deliverNotices(db)
   return sentMessages.filter((sent) => !before.includes(sent)).map(({ text }) => text.split('\n')[0])
 }
 
@@ -52,9 +55,10 @@ test('a report that could not be sent is sent later', async () => {
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
   settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
   expect(await reportsAt('10 20:10')).toEqual([])
-  expect(complaint).toHaveBeenCalledOnce()
+  await expect.poll(() => complaint.mock.calls).toHaveLength(1)
   complaint.mockRestore()
   settings.notices = notices
+  await db.update(unsentNotice).set({ nextTryAt: sql`now()` })
   expect(await reportsAt('10 20:20')).toEqual([expect.stringContaining('收入20.00元')])
 })
 

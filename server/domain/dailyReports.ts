@@ -5,7 +5,7 @@ import type { Team } from '../calls/guards'
 import type { Database } from '../database'
 import type { YesNo } from '../database/columns'
 import { inTransaction } from '../database/inTransaction'
-import { noticeTo } from '../external/notices'
+import { notify } from '../external/notices'
 import { productWork } from '../products'
 import type { EntryPeriod } from '../products/types'
 import { reportReader, team as teams, teamMember } from '../tables/teams'
@@ -58,24 +58,15 @@ const lastEvening = (time: string) => (time.slice(11, 13) < '20' ? previousDay(t
 
 async function sendReport(db: Database, team: Team, reader: Reader, until: string) {
   const since = reader.reportedUntil
-  /** Changes `reportedUntil`. Returns false if another server, sharing the database, has been faster. */
-  const setReportedUntil = async (open: Database, from: string, to: string) => {
-    const isThere = and(rowOf(reader), eq(reportReader.reportedUntil, from))
-    return (await open.update(reportReader).set({ reportedUntil: to }).where(isThere).returning()).length > 0
-  }
-  const send = await inTransaction(db, async (open) =>
-    (await setReportedUntil(open, since, until)) ? prepare(open, team, reader, { since, until }) : undefined,
-  )
-  try {
-    await send?.()
-  } catch (error) {
-    // Restores the former `reportedUntil`, so that the next run sends the report again.
-    await setReportedUntil(db, until, since)
-    throw error
-  }
+  await inTransaction(db, async (open) => {
+    const isUnsent = and(rowOf(reader), eq(reportReader.reportedUntil, since))
+    const changed = await open.update(reportReader).set({ reportedUntil: until }).where(isUnsent).returning()
+    // Another server, sharing the database, may have been faster.
+    if (changed.length) await notifyReaders(open, team, reader, { since, until })
+  })
 }
 
-async function prepare(db: Database, team: Team, { userId }: Reader, entered: EntryPeriod) {
+async function notifyReaders(db: Database, team: Team, { userId }: Reader, entered: EntryPeriod) {
   const { teamId, teamName, projectId } = team
   const { dailyReport, subscribedReport } = productWork[projectId]!
   const isReader = and(isInTeam(teamId), userId === wholeTeamUserId ? undefined : eq(teamMember.userId, userId))
@@ -87,7 +78,7 @@ async function prepare(db: Database, team: Team, { userId }: Reader, entered: En
       : await subscribedReport?.(db, { team, member: members[0]! }, entered)
   if (!report) return
   const begin = formatDate(localTimeOf(team, entered.since), 'M月D日HH:mm')
-  return noticeTo(
+  await notify(
     db,
     members.map((member) => member.userId),
     { text: `${teamName}：${begin}以来${report}`, page: `/${projectId}/home/main?teamId=${teamId}` },

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { accountLogin } from '../tables/people'
 import { openTestServer } from '../testing/server'
-import { noticeTo } from './notices'
+import { deliverNotices, notify } from './notices'
 
 const { db, signIn } = await openTestServer()
 const people = [await signIn('lin'), await signIn('sun'), await signIn('zhou')].map(({ userId }) => userId)
@@ -12,9 +12,8 @@ afterEach(() => vi.restoreAllMocks())
 
 async function reached() {
   const post = vi.spyOn(globalThis, 'fetch').mockResolvedValue(new Response())
-  await (
-    await noticeTo(db, people, { text: '您收到一条新线索', page: '/crm/lead/info' })
-  )()
+  await notify(db, people, { text: '您收到一条新线索', page: '/crm/lead/info' })
+  await deliverNotices(db)
   const message = JSON.parse(String(post.mock.lastCall![1]!.body)) as { people: { weChatId: string }[] }
   return message.people.map(({ weChatId }) => weChatId).sort()
 }

@@ -1,9 +1,13 @@
-import { and, eq, inArray, not, sql } from 'drizzle-orm'
+import dayjs from 'dayjs'
+import { and, desc, eq, getTableColumns, inArray, lte, not, sql } from 'drizzle-orm'
 import { isSamplePerson } from '../calls/samplePeople'
 import type { Database } from '../database'
+import { afterCommit, inTransaction } from '../database/inTransaction'
+import { logFailure } from '../log'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
-import { postSigned } from './signedPost'
+import { unsentNotice } from '../tables/unsentNotices'
+import { NoAnswer, postSigned } from './signedPost'
 import { mayStandIn, simulateSending } from './standIns'
 
 export interface Notice {
@@ -15,33 +19,128 @@ export interface Notice {
 export const canNotify = () => !!settings.notices.address || mayStandIn()
 
 /**
+ * Notifies people once the transaction is saved. The notice is stored in the same transaction: it isn't lost if the
+ * process ends or the gateway fails.
+ */
+export async function notify(db: Database, userIds: readonly string[], { text, page }: Notice) {
+  if (!userIds.length || !canNotify()) return
+  await db.insert(unsentNotice).values({ userIds: [...userIds], text, page })
+  afterCommit(db, (pool) => {
+    const delivery = deliverNotices(pool)
+    // Nobody waits for the gateway. In a trial, the page /outside shows the notice as soon as the person has the reply.
+    return settings.notices.address ? Promise.resolve() : delivery
+  })
+}
+
+/** Deletes notices that lead to these pages, unless they are already on their way. */
+export const withdrawNotices = (db: Database, pages: string[]) =>
+  db.delete(unsentNotice).where(inArray(unsentNotice.page, pages))
+
+/** Requests to the gateway at the same time: it may keep each of them waiting for minutes. */
+const mostAtOnce = 100
+let underWay = 0
+
+/**
+ * Delivers all notices that are due. None of them waits for the gateway's answer to another. Several servers can do this
+ * at the same moment: each notice is taken by one of them.
+ */
+export async function deliverNotices(db: Database): Promise<void> {
+  if (underWay >= mostAtOnce) return
+  underWay++
+  const others: Promise<void>[] = []
+  try {
+    for (let notice; (notice = await takeNotice(db));) {
+      others.push(deliverNotices(db))
+      await deliver(db, notice)
+    }
+  } catch (error) {
+    logFailure('notices not read or not updated', error)
+  }
+  underWay--
+  await Promise.all(others)
+}
+
+const minutesToAnswer = 4
+
+/**
+ * Takes one of the notices that are due, the newest first: after a failure of hours, new notices don't wait for all old
+ * ones. Its next try is set at once, in case this process ends before the gateway has answered. First tries again after 5
+ * minutes, then each time the notice has become twice as old, and for the last time after a day.
+ */
+const takeNotice = (db: Database) =>
+  inTransaction(db, async (open) => {
+    const due = open
+      .select({ noticeId: unsentNotice.noticeId })
+      .from(unsentNotice)
+      .where(lte(unsentNotice.nextTryAt, sql`now()`))
+      .orderBy(desc(unsentNotice.nextTryAt))
+      .limit(1)
+      .for('update', { skipLocked: true })
+    const age = sql`now() - ${unsentNotice.createdAt}`
+    const [notice] = await open
+      .update(unsentNotice)
+      .set({
+        nextTryAt: sql`now() + greatest(interval '5 minutes', least(${age}, interval '24 hours' - (${age})))`,
+        unanswered: sql`${unsentNotice.unanswered} + 1`,
+      })
+      .where(eq(unsentNotice.noticeId, due))
+      .returning({
+        ...getTableColumns(unsentNotice),
+        hoursLate: sql<number>`(extract(epoch from ${age}) / 3600)::float`,
+      })
+    return notice && { ...notice, people: await readPeople(open, notice.userIds) }
+  })
+
+/** Reads people's present addresses. */
+const readPeople = (db: Database, userIds: string[]) =>
+  db
+    .select({
+      userId: account.userId,
+      userName: account.userName,
+      mobile: account.mobile,
+      weChatId: sql<string>`coalesce((select ${accountLogin.subject} from ${accountLogin}
+        where ${eq(accountLogin.userId, account.userId)} order by ${accountLogin.provider} desc limit 1), '')`,
+    })
+    .from(account)
+    .where(and(inArray(account.userId, userIds), hasOwnPhone()))
+
+/**
  * On a public server, notices don't go to sample people: a visitor may have bound their own phone number to one, and
  * would get the notices of a real team.
  */
 const hasOwnPhone = () => (settings.publicUrl ? not(isSamplePerson(account.userId)) : undefined)
 
-/**
- * Prepares a notice and returns a function that sends it. Call that once everything is saved: `afterwards(await
- * noticeTo(db, userIds, { text, page }))`.
- */
-export async function noticeTo(db: Database, userIds: readonly string[], { text, page }: Notice) {
-  const people = userIds.length
-    ? await db
-        .select({
-          userId: account.userId,
-          userName: account.userName,
-          mobile: account.mobile,
-          weChatId: sql<string>`coalesce((select ${accountLogin.subject} from ${accountLogin}
-            where ${eq(accountLogin.userId, account.userId)} order by ${accountLogin.provider} desc limit 1), '')`,
-        })
-        .from(account)
-        .where(and(inArray(account.userId, [...userIds]), hasOwnPhone()))
-    : []
-  return async () => {
-    if (!people.length) return
-    const gateway = settings.notices
-    if (gateway.address) await postSigned(gateway, { people, text, page })
-    else if (mayStandIn())
-      simulateSending('通知', people.map(({ userName }) => userName).join('、'), `${text}\n${page}`)
+type TakenNotice = NonNullable<Awaited<ReturnType<typeof takeNotice>>>
+
+async function deliver(db: Database, notice: TakenNotice) {
+  const { noticeId, unanswered, hoursLate } = notice
+  const row = eq(unsentNotice.noticeId, noticeId)
+  try {
+    await send(notice)
+  } catch (error) {
+    const mayHaveArrived = error instanceof NoAnswer
+    if (mayHaveArrived ? unanswered < 2 : hoursLate < 24) {
+      logFailure('notice not delivered yet', error)
+      if (!mayHaveArrived)
+        await db
+          .update(unsentNotice)
+          .set({ unanswered: unanswered - 1 })
+          .where(row)
+      return
+    }
+    logFailure('notice given up', error)
+  }
+  await db.delete(unsentNotice).where(row)
+}
+
+async function send({ noticeId, people, text, page, createdAt, hoursLate, unanswered }: TakenNotice) {
+  if (!people.length) return
+  // The process has ended during both earlier requests.
+  if (unanswered > 2) throw new NoAnswer()
+  const datedText = hoursLate > 1 ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
+  if (!settings.notices.address && mayStandIn()) {
+    simulateSending('通知', people.map(({ userName }) => userName).join('、'), `${datedText}\n${page}`)
+  } else {
+    await postSigned(settings.notices, { id: noticeId, people, text: datedText, page }, minutesToAnswer * 60_000)
   }
 }

@@ -5,20 +5,35 @@ interface Gateway {
   secret: string
 }
 
+/** Thrown if a gateway hasn't answered in time: it may have done its work all the same. */
+export class NoAnswer extends Error {
+  override message = 'the gateway has not answered in time'
+}
+
+/** Milliseconds after which a gateway certainly has the message: Node gives up connecting after 10 seconds. */
+const longestConnecting = 12_000
+
 /**
  * Posts JSON to one of the gateways in the settings. `x-dizi-signature` is the HMAC-SHA256, in hexadecimal, of the
  * seconds in `x-dizi-time`, a dot and the body. The time lets a gateway refuse a message that somebody has copied and
  * sends again.
+ *
+ * Throws `NoAnswer` after `longestWait` milliseconds, or if somebody between this server and the gateway has stopped
+ * waiting for it before. Any other error means that the gateway hasn't accepted the message.
  */
-export async function postSigned({ address, secret }: Gateway, message: object) {
+export async function postSigned({ address, secret }: Gateway, message: object, longestWait = 15_000) {
   const body = JSON.stringify(message)
   const time = String(Math.floor(Date.now() / 1000))
   const signature = createHmac('sha256', secret).update(`${time}.${body}`).digest('hex')
+  const begun = performance.now()
   const response = await fetch(address, {
     method: 'POST',
     headers: { 'content-type': 'application/json', 'x-dizi-time': time, 'x-dizi-signature': signature },
     body,
-    signal: AbortSignal.timeout(15_000),
+    signal: AbortSignal.timeout(longestWait),
+  }).catch((error: Error) => {
+    throw error.name === 'TimeoutError' || performance.now() - begun > longestConnecting ? new NoAnswer() : error
   })
+  if (response.status === 504) throw new NoAnswer()
   if (!response.ok) throw new Error(`${new URL(address).host} answered ${response.status}`)
 }

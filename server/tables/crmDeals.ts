@@ -48,12 +48,6 @@ export const reminder = pgTable(
     detail: text().notNull(),
     ifFinish: yesNo('N'),
     ifNoticed: yesNo('N'),
-    /**
-     * First and last attempt to send the reminder: failed ones are repeated for a day. Both become null when the
-     * reminder is moved to another time.
-     */
-    firstTriedAt: dateTime(),
-    lastTriedAt: dateTime(),
   },
   (table) => [
     index('reminder_of_person').on(table.teamId, table.userId, table.remindDate),

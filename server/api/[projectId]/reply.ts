@@ -9,14 +9,10 @@ export const getInfoList = query(documentReader, commentPaging, ({ db, docId }, 
   commentsOn(db, [docId], beforeReplyId),
 )
 
-export const create = command(
-  documentReader,
-  commentContent,
-  async ({ db, afterwards, call: _, ...found }, content) => {
-    afterwards(await addComment(db, found, content))
-    return saved(null, '评论成功')
-  },
-)
+export const create = command(documentReader, commentContent, async ({ db, call: _, ...found }, content) => {
+  await addComment(db, found, content)
+  return saved(null, '评论成功')
+})
 
 const ownComment = stricterGuard(
   recordGuard(comment, 'replyId'),

@@ -19,7 +19,7 @@ import {
   recordGuard,
   type Team,
 } from '../../calls/guards'
-import { noticeOfFormerApprover } from '../../domain/flow/leaving'
+import { notifyOfFormerApprover } from '../../domain/flow/leaving'
 import {
   addMember,
   readmissionValues,
@@ -32,7 +32,7 @@ import {
   approveApplicationsToJoin,
   updateMember,
 } from '../../domain/members'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { canSendTextMessages } from '../../external/textMessages'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import { isWithinDemoLimits } from '../../calls/samplePeople'
@@ -100,7 +100,7 @@ export const getApplyList = query(anyMember, {}, async ({ db, ...membership }, {
 export const apply = command(
   anyoneWithTeamLink,
   { userName: fields.requiredText('姓名', 50), remark: fields.text('备注', 200) },
-  async ({ db, afterwards, userId, team, member, call }, { teamId, userName, remark }) => {
+  async ({ db, userId, team, member, call }, { teamId, userName, remark }) => {
     if (member?.ifValue === 'Y') refuse('你已经是该团队的成员')
     const [person] = await db.select({ mobile: account.mobile }).from(account).where(eq(account.userId, userId))
     if (!person!.mobile && canSendTextMessages(call.isLocal)) refuse('请输入姓名和手机号')
@@ -123,7 +123,7 @@ export const apply = command(
     const page = `/${team.projectId}/user/approve?teamId=${teamId}`
     const notice = { text: `${userName}申请加入${team.teamName}`, page }
     // Somebody who sends an application again and again must not flood the administrator with notices.
-    if (saved!.isNew) afterwards(await noticeTo(db, [team.adminId], notice))
+    if (saved!.isNew) await notify(db, [team.adminId], notice)
     return { ifJoined: 'N', ifNoticed: settings.notices.address ? 'Y' : 'N' } as Outcome
   },
 )
@@ -142,18 +142,18 @@ const applicationToDecide = recordGuard(teamApply, 'applyId', administrator)
 export const approve = command(
   applicationToDecide,
   { userName: fields.text('名称', 50), role: fields.text('角色', 20), groupName },
-  async ({ db, afterwards, team, member, record }, { userName, role, groupName }) => {
+  async ({ db, team, member, record }, { userName, role, groupName }) => {
     await decide(db, record, 'approved', member.userId)
     await addMember(db, team, { userId: record.userId, userName: userName || record.userName, role, groupName })
     const page = `/${team.projectId}/home/main?teamId=${team.teamId}`
-    afterwards(await noticeTo(db, [record.userId], { text: `您已加入${team.teamName}`, page }))
+    await notify(db, [record.userId], { text: `您已加入${team.teamName}`, page })
   },
 )
 
-export const reject = command(applicationToDecide, {}, async ({ db, afterwards, team, member, record }) => {
+export const reject = command(applicationToDecide, {}, async ({ db, team, member, record }) => {
   await decide(db, record, 'rejected', member.userId)
   const page = `/${team.projectId}/user/apply?teamId=${team.teamId}`
-  afterwards(await noticeTo(db, [record.userId], { text: `您加入${team.teamName}的申请未通过`, page }))
+  await notify(db, [record.userId], { text: `您加入${team.teamName}的申请未通过`, page })
 })
 
 async function decide(
@@ -170,20 +170,16 @@ async function decide(
   if (!decided.length) refuse('该申请已处理')
 }
 
-export const exit = command(anyMember, {}, async ({ db, afterwards, team, member }) => {
+export const exit = command(anyMember, {}, async ({ db, team, member }) => {
   await endMembership(db, team, member.userId, 'self')
-  afterwards(await noticeOfFormerApprover(db, team, member.userId))
+  await notifyOfFormerApprover(db, team, member.userId)
 })
 
 /** Disables a member. Only the administrator can let that person into the team again. */
-export const setUnValue = overwrite(
-  administrator,
-  { userId: fields.id },
-  async ({ db, afterwards, team }, { userId }) => {
-    await endMembership(db, team, userId, 'administrator')
-    afterwards(await noticeOfFormerApprover(db, team, userId))
-  },
-)
+export const setUnValue = overwrite(administrator, { userId: fields.id }, async ({ db, team }, { userId }) => {
+  await endMembership(db, team, userId, 'administrator')
+  await notifyOfFormerApprover(db, team, userId)
+})
 
 /** Enables a former member again, with their former role and rights. */
 export const setValue = overwrite(administrator, { userId: fields.id }, async ({ db, team }, { teamId, userId }) => {

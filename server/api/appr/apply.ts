@@ -5,7 +5,7 @@ import { anyMember, recordGuard, supervisor } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { noteResponse, printFields } from '../../printing/note'
-import { noticeOfApplication } from '../../domain/appr/notices'
+import { notifyOfApplication } from '../../domain/appr/notices'
 import { printedApplication } from '../../domain/appr/printed'
 import {
   applicationContent,
@@ -86,7 +86,7 @@ export const create = command(
     /** Version of the form that the page shows: the form may have been changed since. */
     versionId: fields.optionalId,
   },
-  async ({ db, afterwards, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
+  async ({ db, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
     const { team, member } = membership
     const isOfTeam = and(eq(apprForm.formId, formId), eq(apprForm.teamId, team.teamId))
     const [form] = await db.select().from(apprForm).where(isOfTeam)
@@ -101,7 +101,7 @@ export const create = command(
     const { main } = await saveApplicantContent(db, team, begun!, form, sent, !!seenVersionId)
     const plan = { ...chosenPeople(body), ...(await fixedPeople(db, member, form, main)) }
     await saveOrSubmitFlow(db, membership, begun!.applyId, plan, isDraft)
-    afterwards(await noticeOfApplication(db, membership, begun!.applyId))
+    await notifyOfApplication(db, membership, begun!.applyId)
     return saved({ applyId: begun!.applyId, ifDraft: body.ifDraft }, isDraft ? '保存成功' : '提交成功')
   },
 )
@@ -122,26 +122,22 @@ const chosenPeople = ({
 })
 
 /** Saves or hands in a draft or a returned application. */
-export const update = overwrite(
-  applicant,
-  applicationContent,
-  async ({ db, afterwards, record, ...membership }, body) => {
-    const isDraft = body.ifDraft === 'Y'
-    const form = await findForm(db, record.formId)
-    const { main } = await saveApplicantContent(db, membership.team, record, form, body)
-    const fixed = await fixedPeople(db, membership.member, form, main)
-    await saveOrSubmitFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
-    afterwards(await noticeOfApplication(db, membership, record.applyId))
-    return saved(null, isDraft ? '保存成功' : '提交成功')
-  },
-)
+export const update = overwrite(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
+  const isDraft = body.ifDraft === 'Y'
+  const form = await findForm(db, record.formId)
+  const { main } = await saveApplicantContent(db, membership.team, record, form, body)
+  const fixed = await fixedPeople(db, membership.member, form, main)
+  await saveOrSubmitFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
+  await notifyOfApplication(db, membership, record.applyId)
+  return saved(null, isDraft ? '保存成功' : '提交成功')
+})
 
-export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
+export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
   const form = await findForm(db, record.formId)
   const { main } = await updateOptionNames(db, membership.team, record, form)
   const fixed = await fixedPeople(db, membership.member, form, main)
   await saveOrSubmitFlow(db, membership, record.applyId, fixed)
-  afterwards(await noticeOfApplication(db, membership, record.applyId))
+  await notifyOfApplication(db, membership, record.applyId)
   return saved(null, '提交成功')
 })
 

@@ -12,7 +12,7 @@ import {
   listApplications,
 } from '../../domain/appr/applications'
 import { findForm, withStepNames } from '../../domain/appr/approvals'
-import { noticeOfApplication } from '../../domain/appr/notices'
+import { notifyOfApplication } from '../../domain/appr/notices'
 import { changeApproversAndCopies, decide, forwardStep } from '../../domain/flow/steps'
 import { flowGuards } from '../../domain/flow/reading'
 import { apprApply } from '../../tables/appr'
@@ -32,11 +32,11 @@ const decision = (act: Decision) =>
   command(
     approver,
     { ...decisionFields, signFileId: fields.text('签名') },
-    async ({ db, afterwards, record, ...membership }, { applyId, ...body }) => {
+    async ({ db, record, ...membership }, { applyId, ...body }) => {
       const { ifNeedSign } = await findForm(db, record.formId)
       if (act === 'allow' && ifNeedSign === 'Y' && !body.signFileId) refuse('您还没有签名')
       await decide(db, membership, applyId, act, body)
-      afterwards(await noticeOfApplication(db, membership, applyId))
+      await notifyOfApplication(db, membership, applyId)
       return saved(null, `已${decisions[act]}`)
     },
   )
@@ -47,9 +47,9 @@ export const back = decision('back')
 export const forward = command(
   approver,
   { ...decisionFields, forwardUserId: fields.id },
-  async ({ db, afterwards, record, ...membership }, body) => {
+  async ({ db, record, ...membership }, body) => {
     await forwardStep(db, membership, record.applyId, body)
-    afterwards(await noticeOfApplication(db, membership, record.applyId))
+    await notifyOfApplication(db, membership, record.applyId)
     return saved(null, '已转交')
   },
 )
@@ -61,7 +61,7 @@ export const forward = command(
 export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },
-  async ({ db, afterwards, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
+  async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
     const form = await findForm(db, record.formId)
     const asked = await findChangedPeopleLists(db, record, form, valuesByField(body.mainList))
     const plan = {
@@ -71,7 +71,7 @@ export const update = overwrite(
     }
     await changeApproversAndCopies(db, membership, record.applyId, plan, stepId)
     await saveApproverCorrection(db, membership.team, record, { ...body, approverIds, stepNames, ccerIds })
-    afterwards(await noticeOfApplication(db, membership, record.applyId))
+    await notifyOfApplication(db, membership, record.applyId)
     return saved()
   },
 )

@@ -13,7 +13,7 @@ import {
   spanRequestFields,
   parseSpan,
 } from '../../domain/attend/applications'
-import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
+import { notifyOfAttendanceApplication } from '../../domain/attend/notices'
 import { commentsOn, commentPaging } from '../../domain/comments'
 import { saveOrSubmitFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
 import { copyRecipientsOf, flowGuards, flowSubquery, isFlowParticipant, stepsOf } from '../../domain/flow/reading'
@@ -106,7 +106,7 @@ const planOf = ({ approverUserIds, copyToUserIds }: Record<'approverUserIds' | '
 })
 const messageOf = (ifDraft: YesNo) => (ifDraft === 'Y' ? '保存成功' : '提交成功')
 
-export const create = command(anyMember, content, async ({ db, afterwards, ...membership }, body) => {
+export const create = command(anyMember, content, async ({ db, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   const { team } = membership
   const [begun] = await db
@@ -114,19 +114,19 @@ export const create = command(anyMember, content, async ({ db, afterwards, ...me
     .values({ teamId: team.teamId, bukaType, remark, ...parseSpan(team, bukaType, body) })
     .returning({ bukaId: attendBuka.bukaId })
   await saveOrSubmitFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
-  afterwards(await noticeOfAttendanceApplication(db, membership, begun!.bukaId))
+  await notifyOfAttendanceApplication(db, membership, begun!.bukaId)
   return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
 })
 
 /** Saves a draft, or hands it in. */
-export const update = overwrite(applicant, content, async ({ db, afterwards, record, ...membership }, body) => {
+export const update = overwrite(applicant, content, async ({ db, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   await saveOrSubmitFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
   await db
     .update(attendBuka)
     .set({ bukaType, remark, ...parseSpan(membership.team, bukaType, body) })
     .where(eq(attendBuka.bukaId, record.bukaId))
-  afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
+  await notifyOfAttendanceApplication(db, membership, record.bukaId)
   return saved(null, messageOf(ifDraft))
 })
 
@@ -147,9 +147,9 @@ export const updateTime = overwrite(
   },
 )
 
-export const submit = command(applicant, {}, async ({ db, afterwards, record, ...membership }) => {
+export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
   await submitFlow(db, membership, record.bukaId)
-  afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
+  await notifyOfAttendanceApplication(db, membership, record.bukaId)
   return saved(null, '提交成功')
 })
 

@@ -3,7 +3,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard } from '../../calls/guards'
 import { applicationFilterFields, listAttendanceApplications } from '../../domain/attend/applications'
-import { noticeOfAttendanceApplication } from '../../domain/attend/notices'
+import { notifyOfAttendanceApplication } from '../../domain/attend/notices'
 import { decide } from '../../domain/flow/steps'
 import { flowGuards, isFlowParticipant } from '../../domain/flow/reading'
 import { attendBuka } from '../../tables/attend'
@@ -19,9 +19,9 @@ const decision = (act: Decision) =>
     approver,
     /** `stepId` is the step that the page shows. It keeps a second tap from deciding the same approver's next step. */
     { stepId: fields.optionalId, signFileId: fields.text('签名'), remark: fields.text('审批理由', 100) },
-    async ({ db, afterwards, record, ...membership }, { bukaId, ...answer }) => {
+    async ({ db, record, ...membership }, { bukaId, ...answer }) => {
       await decide(db, membership, record.bukaId, act, answer)
-      afterwards(await noticeOfAttendanceApplication(db, membership, record.bukaId))
+      await notifyOfAttendanceApplication(db, membership, record.bukaId)
       return saved(null, `已${decisions[act]}`)
     },
   )

@@ -5,7 +5,7 @@ import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { replaceFiles, fileList, withFiles } from '../../domain/files'
 import { isDeletableBy, problemsText, selectInspections } from '../../domain/check/inspections'
 import { otherSupervisorIds } from '../../domain/members'
@@ -83,7 +83,7 @@ const inspection = {
 export const create = command(
   recordGuard(checkPoint, 'pointId'),
   inspection,
-  async ({ db, afterwards, record: point, ...membership }, { fileList, ...written }) => {
+  async ({ db, record: point, ...membership }, { fileList, ...written }) => {
     const { team, member } = membership
     const missing = missingEntryMessage(point, { ...written, fileList })
     if (missing) refuse(missing)
@@ -98,7 +98,7 @@ export const create = command(
     if (!isWell || settingsOf(team).ifPushAllResult === 'Y') {
       const text = `${member.userName}巡检${point.pointName}：${isWell ? '正常' : problemsText(written)}`
       const page = `/check/check/info?checkId=${created!.checkId}&teamId=${teamId}`
-      afterwards(await noticeTo(db, await otherSupervisorIds(db, membership), { text, page }))
+      await notify(db, await otherSupervisorIds(db, membership), { text, page })
     }
     return saved({ checkId: created!.checkId }, '巡检成功')
   },

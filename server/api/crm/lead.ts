@@ -4,7 +4,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithTeamLink } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import {
   askAboutDuplicate,
@@ -44,7 +44,7 @@ const useAllowance = dailyLimiterOfCallers(
 export const createFromExternal = command(
   anyoneWithTeamLink,
   { ...fieldsForOutsiders, ifPublic: fields.yesNoOrBoth, salesId: fields.optionalId },
-  async ({ db, team, member, userId, call, afterwards }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
+  async ({ db, team, member, userId, call }, { ifPublic, salesId: inviterId = team.adminId, ...form }) => {
     const isMember = and(isInTeam(team.teamId), eq(teamMember.userId, inviterId))
     const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId
     const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId, inviterId: salesId }
@@ -55,7 +55,7 @@ export const createFromExternal = command(
     if (member?.ifValue !== 'Y') await useAllowance(db, call)
     if (origin.ifPublic === 'N') {
       const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
-      afterwards(await noticeTo(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page }))
+      await notify(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page })
     }
     // The reply has no id, because people outside the team can't open the lead.
     return saved({}, '提交成功')

@@ -12,7 +12,7 @@ import {
   countTodaysOpenReminders,
   pageOfReminders,
   selectReminders,
-  unsentState,
+  withdrawReminders,
   type When,
 } from '../../domain/crm/reminders'
 import { crmRecord } from '../../tables/crm'
@@ -110,13 +110,15 @@ export const update = overwrite(owner, content, async ({ db, record }, { subject
   if (isMoved) refusePast(remindDate)
   await db
     .update(reminder)
-    .set({ subject, detail, ...(isMoved && { remindDate, ...unsentState }) })
+    .set({ subject, detail, ...(isMoved && { remindDate, ifNoticed: 'N' }) })
     .where(eq(reminder.remindId, record.remindId))
+  if (isMoved) await withdrawReminders(db, [record])
   return saved()
 })
 
 const remove = command(owner, {}, async ({ db, record }) => {
   await db.delete(reminder).where(eq(reminder.remindId, record.remindId))
+  await withdrawReminders(db, [record])
   return deleted()
 })
 export { remove as delete }
@@ -124,6 +126,7 @@ export { remove as delete }
 const finishing = (ifFinish: 'Y' | 'N') =>
   command(reader, {}, async ({ db, record }) => {
     await db.update(reminder).set({ ifFinish }).where(eq(reminder.remindId, record.remindId))
+    if (ifFinish === 'Y') await withdrawReminders(db, [record])
     return saved(null, '设置成功')
   })
 export const setFinish = finishing('Y')

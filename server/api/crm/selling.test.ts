@@ -1,10 +1,12 @@
-import { eq, sql, type SQL } from 'drizzle-orm'
+import { and, eq, gt, sql, type SQL } from 'drizzle-orm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { addDays, dateWithWeekday, today } from '../../../rules/dates'
+import { deliverNotices } from '../../external/notices'
 import { sentMessages } from '../../external/standIns'
 import { settings } from '../../settings'
 import { sendReminders } from '../../domain/crm/reminders'
 import { reminder } from '../../tables/crmDeals'
+import { unsentNotice } from '../../tables/unsentNotices'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 /** The administrator, a supervisor, two salespeople, and somebody who is in no team. */
@@ -127,15 +129,11 @@ describe('reminders that are due', () => {
     (await caller('/crm/remind/create', { teamId, detail, remindDate: later })).obj.remindId as string
   const timePasses = (remindId: string, remindDate: SQL | string = justNow) =>
     db.update(reminder).set({ remindDate }).where(eq(reminder.remindId, remindId))
-  const sinceLastTry = (time: string) =>
-    db.update(reminder).set({
-      firstTriedAt: sql`${reminder.firstTriedAt} - ${time}::interval`,
-      lastTriedAt: sql`${reminder.lastTriedAt} - ${time}::interval`,
-    })
   /** Sends due reminders from two servers at once, and returns the notices. */
   async function sendDue() {
     const before = [...sentMessages]
     await Promise.all([sendReminders(db), sendReminders(db)])
+    await deliverNotices(db)
     const sent = sentMessages.filter((each) => !before.includes(each))
     return sent.map(({ to, text }) => `${to}: ${text.replace(/^\d\d:\d\d/, '').split('\n')[0]}`).sort()
   }
@@ -146,7 +144,6 @@ describe('reminders that are due', () => {
     expect(await sendDue()).toEqual([])
     await timePasses(remindId)
     expect(await sendDue()).toEqual(['孙芒种: 提醒：带样品'])
-    await sinceLastTry('10 minutes')
     expect(await sendDue()).toEqual([])
     await sun('/crm/remind/update', { remindId, detail: '带新样品', remindDate: later })
     expect(await sendDue()).toEqual([])
@@ -159,33 +156,24 @@ describe('reminders that are due', () => {
     expect(await left()).toBe(0)
   })
 
-  test('are retried for up to a day if the notice gateway fails, unless they are finished or rescheduled meanwhile', async () => {
+  test('come later if the notice gateway fails, unless they are finished, rescheduled or deleted meanwhile', async () => {
     const names = ['试吃', '完成了', '改期了', '删掉了']
     const [, finished, moved, deleted] = await Promise.all(names.map((name) => create(name)))
     await db.update(reminder).set({ remindDate: justNow })
     const { notices } = settings
     const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
-    const failing = { address: 'http://127.0.0.1:1', secret: 'secret' }
-    settings.notices = failing
+    settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
     expect(await sendDue()).toEqual([])
+    const hasFailed = and(eq(unsentNotice.unanswered, 0), gt(unsentNotice.nextTryAt, sql`now()`))
+    await expect.poll(() => db.$count(unsentNotice, hasFailed)).toBe(names.length)
     settings.notices = notices
-    // The notices aren't sent again at once: another server may still be waiting for the gateway's reply.
-    expect(await sendDue()).toEqual([])
     await sun('/crm/remind/setFinish', { remindId: finished })
     await sun('/crm/remind/update', { remindId: moved, detail: '改期了', remindDate: later })
     await sun('/crm/remind/delete', { remindId: deleted })
-    await sinceLastTry('10 minutes')
+    await db.update(unsentNotice).set({ nextTryAt: sql`now()` })
     expect(await sendDue()).toEqual(['孙芒种: 提醒：试吃'])
     await timePasses(moved!)
     expect(await sendDue()).toEqual(['孙芒种: 提醒：改期了'])
-
-    await timePasses(await create('太久了'))
-    settings.notices = failing
-    await sendDue()
-    await db.update(reminder).set({ firstTriedAt: sql`localtimestamp - interval '25 hours'` })
-    settings.notices = notices
-    await sinceLastTry('10 minutes')
-    expect(await sendDue()).toEqual([])
     complaint.mockRestore()
   })
 

@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import {
   addToLog,
   deleteTree,
@@ -59,7 +59,7 @@ const fileName = fields.requiredText('文件名', 200)
 export const create = command(
   folderGuard('folderId', 'upload'),
   { fileId: fields.requiredText('文件'), fileName },
-  async ({ db, folder, afterwards, ...membership }, { teamId, fileId, fileName }) => {
+  async ({ db, folder, ...membership }, { teamId, fileId, fileName }) => {
     const { userId } = membership.member
     await requireFiles(db, teamId, [fileId])
     const isOwn = and(eq(storedFile.fileId, fileId), eq(storedFile.userId, userId))
@@ -80,7 +80,7 @@ export const create = command(
       .returning()
     if (made) {
       await addToLog(db, made, userId, '上传')
-      afterwards(await noticeOfUpload(db, membership, made))
+      await notifyOfUpload(db, membership, made)
     }
     // A repeated call finds the file in this folder already, which is fine.
     else if (!(await db.$count(cabinetItem, isHere))) refuse('文件已在文件柜的其他文件夹中')
@@ -92,7 +92,7 @@ export const create = command(
  * Notifies people of an upload, unless the same member uploaded another file in the last five minutes: several pictures
  * arrive one by one, and one notice is enough.
  */
-async function noticeOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
+async function notifyOfUpload(db: Database, membership: Membership, { teamId, rootId, itemId }: Item) {
   const { userId, userName } = membership.member
   const isEarlier = and(
     eq(cabinetItem.rootId, rootId),
@@ -101,10 +101,10 @@ async function noticeOfUpload(db: Database, membership: Membership, { teamId, ro
     ne(cabinetItem.itemId, itemId),
     sql`${cabinetItem.createDate} > localtimestamp - interval '5 minutes'`,
   )
-  if (await db.$count(cabinetItem, isEarlier)) return async () => {}
+  if (await db.$count(cabinetItem, isEarlier)) return
   const { userIds, rootName } = await uploadNoticeRecipients(db, membership, rootId)
   const level = new URLSearchParams({ teamId, rootId, folderId: rootId, folderName: rootName })
-  return noticeTo(db, userIds, {
+  return notify(db, userIds, {
     text: `${userName}上传了文件到“${rootName}”`,
     page: `/filing/share/main?${level}`,
   })

@@ -4,7 +4,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { canNotify, noticeTo } from '../../external/notices'
+import { canNotify, notify } from '../../external/notices'
 import { formManager, rightsOn } from '../../domain/form/records'
 import { isInTeam } from '../../domain/members'
 import { customForm, formNotice, formRecord } from '../../tables/form'
@@ -18,7 +18,7 @@ export const create = command(
     detail: v.pipe(v.string('请输入通知内容'), v.nonEmpty('请输入通知内容'), v.maxLength(1000, '通知不能超过1000个字')),
     userList: fields.ids,
   },
-  async ({ db, record: { formId, teamId }, member, afterwards }, { detail, userList }) => {
+  async ({ db, record: { formId, teamId }, member }, { detail, userList }) => {
     if (!canNotify()) refuse('服务器尚未设置通知服务，无法发送')
     const creators = db
       .select({ userId: formRecord.creatorUserId })
@@ -36,7 +36,7 @@ export const create = command(
       .returning()
     const { noticeId } = notice!
     const page = `/form/notice/info?noticeId=${noticeId}&teamId=${teamId}`
-    afterwards(await noticeTo(db, userIds, { text: detail, page }))
+    await notify(db, userIds, { text: detail, page })
     return saved({ noticeId }, '发送成功')
   },
 )

@@ -15,18 +15,14 @@ const kind = documentKind(formRecord, 'recId', {
 })
 
 /** Everybody who may read the record can comment on it, people outside the team included. */
-export const create = command(
-  recordVisitor,
-  commentContent,
-  async ({ db, afterwards, record, team, userId, member }, content) => {
-    const { rights } = await formAndRecordRights(db, record, { userId, member })
-    if (!rights.mayRead) refuseAccess()
-    const author = await callerAsAuthor(db, { userId, member })
-    const found = { team, member: author, kind, docType: 'rec', docId: record.recId, document: record }
-    afterwards(await addComment(db, found, content))
-    return saved(null, '评论成功')
-  },
-)
+export const create = command(recordVisitor, commentContent, async ({ db, record, team, userId, member }, content) => {
+  const { rights } = await formAndRecordRights(db, record, { userId, member })
+  if (!rights.mayRead) refuseAccess()
+  const author = await callerAsAuthor(db, { userId, member })
+  const found = { team, member: author, kind, docType: 'rec', docId: record.recId, document: record }
+  await addComment(db, found, content)
+  return saved(null, '评论成功')
+})
 
 const remove = command(anyoneWithLinkTo(comment, 'replyId'), {}, async ({ db, record, team, userId }) => {
   if (record.userId !== userId && team.adminId !== userId) refuseAccess()

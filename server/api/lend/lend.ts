@@ -18,7 +18,7 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeOfRequest } from '../../domain/lend/notices'
+import { notifyOfRequest } from '../../domain/lend/notices'
 import { linesOf, requestsVisibleTo, selectRequests, selectUnreturnedLines } from '../../domain/lend/requests'
 import { requireMember } from '../../domain/members'
 import { nextDocumentNumber } from '../../domain/numbering'
@@ -104,7 +104,7 @@ type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
 export const create = command(
   anyMember,
   { ifNeedReturn: fields.yesNo, ...content },
-  async ({ db, afterwards, ...membership }, { ifNeedReturn, ...body }) => {
+  async ({ db, ...membership }, { ifNeedReturn, ...body }) => {
     const { team, member } = membership
     const { teamId } = team
     const head = await headOf(db, membership, { lendUserId: member.userId, ifNeedReturn }, body)
@@ -115,7 +115,7 @@ export const create = command(
       .values({ ...head, teamId, ifNeedReturn, lendNo })
       .returning({ lendId: lend.lendId, teamId: lend.teamId })
     await writeLines(db, created!, body.itemList)
-    afterwards(await noticeOfRequest(db, membership, created!.lendId))
+    await notifyOfRequest(db, membership, created!.lendId)
     return saved({ lendId: created!.lendId })
   },
 )
@@ -198,7 +198,7 @@ function requireAct(membership: Membership & { record: Lend }, act: LendAction) 
 const change = (db: Database, { lendId }: Lend, values: PgUpdateSetSource<typeof lend>) =>
   db.update(lend).set(values).where(eq(lend.lendId, lendId))
 
-export const update = overwrite(owned, content, async ({ db, afterwards, ...context }, body) => {
+export const update = overwrite(owned, content, async ({ db, ...context }, body) => {
   const { record } = context
   requireAct(context, 'edit')
   const head = await headOf(db, context, record, body)
@@ -209,7 +209,7 @@ export const update = overwrite(owned, content, async ({ db, afterwards, ...cont
   const wasRefused = record.lendStatus === '已拒绝'
   await change(db, record, { ...head, ...(wasRefused && asksAnew) })
   await writeLines(db, record, body.itemList)
-  if (wasRefused) afterwards(await noticeOfRequest(db, context, record.lendId))
+  if (wasRefused) await notifyOfRequest(db, context, record.lendId)
   return saved()
 })
 
@@ -231,7 +231,7 @@ export const approve = command(
     approveRemark: fields.text('说明', 500),
     itemList: v.array(v.object({ prodId: fields.id, lendQty: fields.decimalFromZero('数量') })),
   },
-  async ({ db, afterwards, ...context }, { approveRemark, itemList }) => {
+  async ({ db, ...context }, { approveRemark, itemList }) => {
     const { record } = context
     requireAct(context, 'approve')
     const approved = (await linesOf(db, record.lendId)).map((line) => ({
@@ -241,7 +241,7 @@ export const approve = command(
     if (approved.every(({ lendQty }) => lendQty === '0')) refuse('数量全部为0，不同意请点“拒绝”')
     await writeLines(db, record, approved)
     await change(db, record, { lendStatus: '待出库', approveDate: now, approveRemark })
-    afterwards(await noticeOfRequest(db, context, record.lendId))
+    await notifyOfRequest(db, context, record.lendId)
     return saved(null, '已审批')
   },
 )
@@ -249,10 +249,10 @@ export const approve = command(
 export const reject = command(
   anyRequest,
   { approveRemark: fields.text('说明', 500) },
-  async ({ db, afterwards, ...context }, { approveRemark }) => {
+  async ({ db, ...context }, { approveRemark }) => {
     requireAct(context, 'approve')
     await change(db, context.record, { lendStatus: '已拒绝', approveDate: now, approveRemark })
-    afterwards(await noticeOfRequest(db, context, context.record.lendId))
+    await notifyOfRequest(db, context, context.record.lendId)
     return saved(null, '已拒绝')
   },
 )

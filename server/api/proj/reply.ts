@@ -43,16 +43,12 @@ export const getList = query(projectVisitor, fields.paging, async ({ db, record 
 })
 
 /** Everybody who may open the task can comment on it, people outside the team included. */
-export const create = command(
-  taskVisitor,
-  commentContent,
-  async ({ db, afterwards, record, team, userId, member }, content) => {
-    const author = await callerAsAuthor(db, { userId, member })
-    const task = { kind: work.documents.task, docType: 'task', docId: record.taskId, document: record }
-    afterwards(await addComment(db, { team, member: author, ...task }, content))
-    return saved(null, '评论成功')
-  },
-)
+export const create = command(taskVisitor, commentContent, async ({ db, record, team, userId, member }, content) => {
+  const author = await callerAsAuthor(db, { userId, member })
+  const task = { kind: work.documents.task, docType: 'task', docId: record.taskId, document: record }
+  await addComment(db, { team, member: author, ...task }, content)
+  return saved(null, '评论成功')
+})
 
 const mayDelete = stricterGuard(
   anyoneWithLinkTo(comment, 'replyId'),

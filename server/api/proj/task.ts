@@ -6,7 +6,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, type Membership } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { commentsOn, commentPaging } from '../../domain/comments'
 import { withFiles } from '../../domain/files'
 import { deleteTasks } from '../../domain/proj/boards'
@@ -141,7 +141,7 @@ async function change(
 
 /** Finishes or reopens a task, and notifies the project's owner. */
 const finish = (ifFinish: 'Y' | 'N') =>
-  command(taskEditor, {}, async ({ db, record, afterwards, ...membership }) => {
+  command(taskEditor, {}, async ({ db, record, ...membership }) => {
     // A second tap must not change the day on which the task was finished.
     if (record.ifFinish === ifFinish) return saved(null, '设置成功')
     const finishedAt = ifFinish === 'Y' ? (sql`localtimestamp` as unknown as string) : null
@@ -149,12 +149,10 @@ const finish = (ifFinish: 'Y' | 'N') =>
     await change(db, record, membership, { ifFinish, finishedAt }, what)
     const { ownerUserId } = (await findProject(db, record.projectId))!
     const { userId, userName } = membership.member
-    afterwards(
-      await noticeTo(db, await userIdsWithAccessAmong(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
-        text: `${userName}${what}任务“${record.taskName}”`,
-        page: taskPage(record),
-      }),
-    )
+    await notify(db, await userIdsWithAccessAmong(db, record, ownerUserId === userId ? [] : [ownerUserId]), {
+      text: `${userName}${what}任务“${record.taskName}”`,
+      page: taskPage(record),
+    })
     return saved(null, '设置成功')
   })
 export const setFinish = finish('Y')

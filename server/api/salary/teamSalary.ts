@@ -8,7 +8,7 @@ import * as fields from '../../calls/fields'
 import { recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { canNotify, noticeTo } from '../../external/notices'
+import { canNotify, notify } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { currentMembersAmong, isInTeam } from '../../domain/members'
 import { dateIfNameRepeats, wholeSlip } from '../../domain/salary/payslips'
@@ -161,7 +161,7 @@ export const recallSendAll = command(ofTeam, {}, async ({ db, record }) => {
   return saved(null, '撤回成功')
 })
 
-export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record, afterwards }) => {
+export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record }) => {
   if (!canNotify()) refuse('服务器尚未设置通知服务，无法提醒')
   const unread = await db
     .select({ userId: sql<string>`${payslip.userId}::text` })
@@ -176,7 +176,7 @@ export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record, afterwar
   if (!readers.length) refuse('未查看的人都已不在团队')
   const notice = { text: `请查看您的工资条：${record.payName}`, page: `/salary/home/main?teamId=${record.teamId}` }
   const userIds = readers.map(({ userId }) => userId)
-  afterwards(await noticeTo(db, userIds, notice))
+  await notify(db, userIds, notice)
   return saved(null, '发送成功')
 })
 

@@ -15,7 +15,7 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { randomSecretId } from '../../randomIds'
 import { rowsContaining } from '../../database/longTexts'
 import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
@@ -156,7 +156,7 @@ const content = {
 export const create = command(
   anyMember,
   { reptType, reptDate: fields.requiredText('报告日期'), ...content },
-  async ({ db, afterwards, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
+  async ({ db, member }, { teamId, reptType, reptDate, fileList, ...written }) => {
     const period = parseReportPeriod(reptType, reptDate) ?? refuse('报告日期不正确')
     await requireItems(db, teamId, written.dataList)
     await requireRecipients(db, teamId, written)
@@ -175,7 +175,7 @@ export const create = command(
       .returning()
     if (!created) refuse(`${reptDate}的${reptType}已经写过了，请在首页打开后编辑`)
     await replaceFiles(db, teamId, created.recId, fileList)
-    afterwards(await noticeTo(db, await userIdsToNotify(db, created), noticeOf(created, member.userName)))
+    await notify(db, await userIdsToNotify(db, created), noticeOf(created, member.userName))
     return saved({ recId: created.recId }, '提交成功')
   },
 )
@@ -186,25 +186,21 @@ const own = stricterGuard(
   ({ record, member }) => record.creatorId === member.userId,
 )
 
-export const update = overwrite(
-  own,
-  content,
-  async ({ db, afterwards, team, member, record }, { fileList, ...written }) => {
-    requireOpen(team, record)
-    await requireItems(db, team.teamId, written.dataList)
-    await requireRecipients(db, team.teamId, written)
-    const toldBefore = await userIdsToNotify(db, record)
-    const [changed] = await db
-      .update(workReport)
-      .set({ ...written, toUserId: written.toUserId ?? null })
-      .where(eq(workReport.recId, record.recId))
-      .returning()
-    await replaceFiles(db, team.teamId, record.recId, fileList)
-    const newlyTold = (await userIdsToNotify(db, changed!)).filter((userId) => !toldBefore.includes(userId))
-    afterwards(await noticeTo(db, newlyTold, noticeOf(record, member.userName)))
-    return saved()
-  },
-)
+export const update = overwrite(own, content, async ({ db, team, member, record }, { fileList, ...written }) => {
+  requireOpen(team, record)
+  await requireItems(db, team.teamId, written.dataList)
+  await requireRecipients(db, team.teamId, written)
+  const toldBefore = await userIdsToNotify(db, record)
+  const [changed] = await db
+    .update(workReport)
+    .set({ ...written, toUserId: written.toUserId ?? null })
+    .where(eq(workReport.recId, record.recId))
+    .returning()
+  await replaceFiles(db, team.teamId, record.recId, fileList)
+  const newlyTold = (await userIdsToNotify(db, changed!)).filter((userId) => !toldBefore.includes(userId))
+  await notify(db, newlyTold, noticeOf(record, member.userName))
+  return saved()
+})
 
 const remove = command(own, {}, async ({ db, team, record }) => {
   requireOpen(team, record)

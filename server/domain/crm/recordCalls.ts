@@ -5,7 +5,7 @@ import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, recordGuard, recordsGuard, supervisor, type Membership } from '../../calls/guards'
 import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { crmClaim, crmContact, crmFocus, crmRecord } from '../../tables/crm'
 import { crmAct, crmAgent, crmDeal, crmMarketCus, crmOppt } from '../../tables/crmDeals'
 import { removeReactions } from '../comments'
@@ -35,7 +35,7 @@ export const sharedRecordEndpoints = (kind: RecordKind) => ({
       agentId: fields.optionalId,
       ifNoticeSalesAfterCreate: fields.yesNoOrBoth,
     },
-    async ({ db, team, member, afterwards }, { ifPublic, agentId, ifNoticeSalesAfterCreate, ...form }) => {
+    async ({ db, team, member }, { ifPublic, agentId, ifNoticeSalesAfterCreate, ...form }) => {
       if (agentId) await requireAgent(db, { team, member }, agentId)
       const origin = { ifPublic: ifPublic || ('N' as const), creatorId: member.userId, agentId }
       const outcome = await createRecord(db, team, kind, form, origin)
@@ -44,7 +44,7 @@ export const sharedRecordEndpoints = (kind: RecordKind) => ({
         const noun = kind === 'cus' ? settingsOf(team).cusLabel : '线索'
         const text = `${member.userName}为您新增了${noun}：${form.cusName}`
         const page = `/crm/${kind}/info?cusId=${cusId}&teamId=${team.teamId}`
-        afterwards(await noticeTo(db, [form.salesId], { text, page }))
+        await notify(db, [form.salesId], { text, page })
       }
       return outcome
     },

@@ -1,9 +1,10 @@
-import { and, asc, desc, eq, exists, inArray, isNotNull, not, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, desc, eq, exists, isNotNull, not, sql, type SQL } from 'drizzle-orm'
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import type { Paging } from '../../database/paging'
-import { noticeTo } from '../../external/notices'
+import { inTransaction } from '../../database/inTransaction'
+import { notify, withdrawNotices } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
@@ -66,19 +67,20 @@ export const pageOfReminders = (db: Database, membership: Membership, when: When
 export const countTodaysOpenReminders = (db: Database, membership: Membership) =>
   db.$count(reminder, and(ofPerson(membership, membership.member.userId, 'today'), eq(reminder.ifFinish, 'N')))
 
-/** Column values for a reminder whose time was changed: it is sent again, even if it was sent or tried before. */
-export const unsentState = { ifNoticed: 'N', firstTriedAt: null, lastTriedAt: null } as const
-
 const isDue = and(eq(reminder.ifNoticed, 'N'), sql`${reminder.remindDate} <= localtimestamp`)
 const isMissed = sql`${reminder.remindDate} < current_date`
 
 /**
- * Sends all reminders that are due. If one fails, later runs try again for a day. If reminders of earlier days are
- * still unsent, for example because the server was off, each person gets them as one notice.
+ * Sends all reminders that are due. If reminders of earlier days are still unsent, because the server was off, each
+ * person gets them as one notice.
  */
 export async function sendReminders(db: Database) {
   await passOnReminders(db)
-  await dropReminders(db)
+  // Reminders that were ticked off in time are no longer sent, even if somebody unticks them later.
+  await db
+    .update(reminder)
+    .set({ ifNoticed: 'Y' })
+    .where(and(isDue, eq(reminder.ifFinish, 'Y')))
   const membership = db
     .select({ userId: teamMember.userId })
     .from(teamMember)
@@ -89,7 +91,6 @@ export async function sendReminders(db: Database) {
     .from(reminder)
     .where(and(isDue, exists(membership)))
     .groupBy(reminder.teamId, reminder.userId, ofToday)
-    .having(mayRetry(sql`max(${reminder.lastTriedAt})`))
     .orderBy(sql`min(${reminder.remindDate})`)
   for (const notice of notices) await sendNotice(db, notice).catch((error) => logFailure('reminder not sent', error))
 }
@@ -100,14 +101,10 @@ export async function sendReminders(db: Database) {
  */
 const ofToday = sql<string | null>`case when ${isMissed} then null else ${reminder.remindId}::text end`
 
-/** Whether the last attempt to send a notice was over five minutes ago: no server can still be busy with it. */
-const mayRetry = (lastTriedAt: SQLWrapper) =>
-  sql`coalesce(${lastTriedAt} < localtimestamp - interval '5 minutes', true)`
-
 /**
  * Gives former members' open reminders to the current salesperson of the customer or lead. Until a current member is
- * its salesperson, the reminders stay where they are. So do those that were sent more than a week ago: nobody needs a
- * hundred old ones at once.
+ * its salesperson, the reminders stay where they are. So do those that were due more than a week ago and have been
+ * sent: nobody needs a hundred old ones at once.
  */
 async function passOnReminders(db: Database) {
   const customerOfOpportunity = db
@@ -120,8 +117,10 @@ async function passOnReminders(db: Database) {
     .from(crmRecord)
     .innerJoin(teamMember, and(isInTeam(crmRecord.teamId), eq(teamMember.userId, crmRecord.salesId)))
     .where(and(eq(crmRecord.cusId, cusId), eq(crmRecord.teamId, reminder.teamId)))
-  const sentAt = sql`coalesce(${reminder.lastTriedAt}, ${reminder.remindDate})`
-  const wasSentLongAgo = and(eq(reminder.ifNoticed, 'Y'), sql`${sentAt} < localtimestamp - interval '7 days'`)!
+  const wasSentLongAgo = and(
+    eq(reminder.ifNoticed, 'Y'),
+    sql`${reminder.remindDate} < localtimestamp - interval '7 days'`,
+  )!
   // A join with all customers and leads would take seconds in a new database, which has no statistics yet.
   const left = db
     .select({ remindId: reminder.remindId, salesId: sql`(${salesperson})`.as('sales_id') })
@@ -136,15 +135,6 @@ async function passOnReminders(db: Database) {
     .where(and(eq(reminder.remindId, left.remindId), isNotNull(left.salesId)))
 }
 
-/** Makes sure that a due reminder is no longer sent if it was ticked off, or if sending it has failed for a whole day. */
-async function dropReminders(db: Database) {
-  const wasTriedEnough = sql`${reminder.lastTriedAt} >= ${reminder.firstTriedAt} + interval '1 day'`
-  await db
-    .update(reminder)
-    .set({ ifNoticed: 'Y' })
-    .where(and(isDue, or(eq(reminder.ifFinish, 'Y'), wasTriedEnough)))
-}
-
 interface ReminderNotice {
   teamId: string
   userId: string
@@ -155,31 +145,24 @@ async function sendNotice(db: Database, { teamId, userId, remindId }: ReminderNo
   const isToTell = remindId
     ? eq(reminder.remindId, remindId)
     : and(eq(reminder.teamId, teamId), eq(reminder.userId, userId), isMissed)
-  // If several servers share the database, the first one to record its try sends the notice.
-  const taken = await db
-    .update(reminder)
-    .set({
-      firstTriedAt: sql`coalesce(${reminder.firstTriedAt}, localtimestamp)`,
-      lastTriedAt: sql`localtimestamp`,
-    })
-    .where(and(isDue, eq(reminder.ifFinish, 'N'), isToTell, mayRetry(reminder.lastTriedAt)))
-    .returning()
-  if (!taken.length) return
-  const notice = remindId
-    ? { text: textOf(taken[0]!), page: `/crm/remind/info?remindId=${remindId}&teamId=${teamId}` }
-    : { text: textOfMissed(taken), page: `/crm/remind/main?teamId=${teamId}&ifPast=Y` }
-  const send = await noticeTo(db, [userId], notice)
-  await send()
-  const remindIds = taken.map((told) => told.remindId)
-  await db
-    .update(reminder)
-    .set({ ifNoticed: 'Y' })
-    // If a reminder's time was changed while it was being sent, `lastTriedAt` is null again: it is sent anew at that
-    // time.
-    .where(and(inArray(reminder.remindId, remindIds), isNotNull(reminder.lastTriedAt)))
+  await inTransaction(db, async (open) => {
+    // If several servers share the database, only one of them finds the reminders unsent.
+    const told = await open
+      .update(reminder)
+      .set({ ifNoticed: 'Y' })
+      .where(and(isDue, eq(reminder.ifFinish, 'N'), isToTell))
+      .returning()
+    if (!told.length) return
+    const notice = remindId
+      ? { text: textOf(told[0]!), page: pageOf(told[0]!) }
+      : { text: textOfMissed(told), page: `/crm/remind/main?teamId=${teamId}&ifPast=Y` }
+    await notify(open, [userId], notice)
+  })
 }
 
 type Reminder = typeof reminder.$inferSelect
+
+const pageOf = ({ remindId, teamId }: Reminder) => `/crm/remind/info?remindId=${remindId}&teamId=${teamId}`
 
 const contentOf = ({ subject, detail }: Reminder) => [subject, detail].filter(Boolean).join('，')
 
@@ -195,5 +178,12 @@ function textOfMissed(missed: Reminder[]) {
   return `您错过了${missed.length}条提醒：${lines.join('；')}${missed.length > latest.length ? '；…' : ''}`
 }
 
+/**
+ * Withdraws notices of these reminders that the gateway hasn't accepted yet. Call this if they were finished, moved or
+ * deleted.
+ */
+export const withdrawReminders = (db: Database, reminders: Reminder[]) => withdrawNotices(db, reminders.map(pageOf))
+
 /** Deletes all reminders about a lead, customer or opportunity. */
-export const removeRemindersOf = (db: Database, docId: string) => db.delete(reminder).where(eq(reminder.docId, docId))
+export const removeRemindersOf = async (db: Database, docId: string) =>
+  withdrawReminders(db, await db.delete(reminder).where(eq(reminder.docId, docId)).returning())

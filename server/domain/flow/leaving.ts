@@ -1,15 +1,12 @@
 import { and, countDistinct, eq, isNull } from 'drizzle-orm'
 import type { Team } from '../../calls/guards'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { flow, flowStep } from '../../tables/flow'
 import { memberNameFinder } from '../members'
 
-/**
- * Prepares a notice to the administrator: how many applications they decide on in place of an approver who has left the
- * team.
- */
-export async function noticeOfFormerApprover(db: Database, team: Team, userId: string) {
+/** Tells the administrator how many applications they decide on in place of an approver who has left the team. */
+export async function notifyOfFormerApprover(db: Database, team: Team, userId: string) {
   const { teamId, projectId, teamName, adminId } = team
   const [waiting] = await db
     .select({ qty: countDistinct(flow.docId) })
@@ -18,7 +15,7 @@ export async function noticeOfFormerApprover(db: Database, team: Team, userId: s
     .where(and(eq(flowStep.teamId, teamId), eq(flowStep.approverId, userId), isNull(flowStep.actedAt)))
   const { qty } = waiting!
   const userName = (await memberNameFinder(db, teamId, [userId]))(userId)
-  return noticeTo(db, qty ? [adminId] : [], {
+  return notify(db, qty ? [adminId] : [], {
     text: `${userName}已离开${teamName}，还有${qty}个申请要由其审批，轮到时由您代为审批`,
     page: `/${projectId}/home/main?teamId=${teamId}`,
   })

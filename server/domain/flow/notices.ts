@@ -2,18 +2,18 @@ import { and, eq, inArray } from 'drizzle-orm'
 import { decisions } from '../../../rules/flow'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { otherMemberIdsAmong } from '../members'
 import { reasonText } from '../noticeTexts'
 import { flowStep } from '../../tables/flow'
 import { flowSubquery, isInCurrentRound } from './reading'
 
 /**
- * Prepares a notice about an application that was just handed in or decided on: to the next approver if there is one,
- * else to the applicant. Nobody is notified of a draft: only its applicant saves it, and people aren't notified of
+ * Notifies people of an application that was just handed in or decided on: the next approver if there is one, else the
+ * applicant. Nobody is notified of a draft: only its applicant saves it, and people aren't notified of
  * their own actions.
  */
-export async function noticeOfFlow(
+export async function notifyOfFlow(
   db: Database,
   membership: Membership,
   docId: string,
@@ -28,7 +28,7 @@ export async function noticeOfFlow(
     applyStatus === '审批中'
       ? [approverId, `${applicantName}的申请等待您审批：${request}`]
       : [applicantId, `您的申请${applyStatus}：${request}${await reasonOfRefusal(db, docId)}`]
-  return noticeTo(db, await otherMemberIdsAmong(db, membership, [userId]), { text, page })
+  return notify(db, await otherMemberIdsAmong(db, membership, [userId]), { text, page })
 }
 
 /** The approver's reason for rejecting or returning the application, for the end of its notice. */

@@ -8,7 +8,7 @@
  * - `removeFlow` when the record is deleted.
  *
  * The functions check by rules/flow.ts who may do what, and log what happened as comments. reading.ts reads the state
- * of applications. Endpoints send the notices (`noticeOfFlow`), so that the sample company can use the functions
+ * of applications. Endpoints send the notices (`notifyOfFlow`), so that the sample company can use the functions
  * without notifying anybody.
  */
 

@@ -2,14 +2,14 @@ import { eq } from 'drizzle-orm'
 import { formatUpToFourDecimals } from '../../../rules/numbers'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
-import { noticeTo } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { lend } from '../../tables/lend'
 import { otherMemberIdsAmong, otherSupervisorIds } from '../members'
 import { reasonText } from '../noticeTexts'
 import { linesOf, selectRequests } from './requests'
 
-/** Prepares a notice to the supervisors about a new request, or to its applicant about the decision. */
-export async function noticeOfRequest(db: Database, membership: Membership, lendId: string) {
+/** Notifies the supervisors of a new request, or its applicant of the decision. */
+export async function notifyOfRequest(db: Database, membership: Membership, lendId: string) {
   const [found] = await selectRequests(db, eq(lend.lendId, lendId))
   const { teamId, lendUserId, lendUserName, lendStatus, ifNeedReturn, approveRemark } = found!
   const kind = ifNeedReturn === 'Y' ? '借用' : '领用'
@@ -17,13 +17,13 @@ export async function noticeOfRequest(db: Database, membership: Membership, lend
   const page = `/lend/lend/info?lendId=${lendId}&teamId=${teamId}`
   if (lendStatus === '待审批') {
     const text = `${lendUserName}的${kind}申请等待您审批：${goods}`
-    return noticeTo(db, await otherSupervisorIds(db, membership), { text, page })
+    return notify(db, await otherSupervisorIds(db, membership), { text, page })
   }
   const text =
     lendStatus === '已拒绝'
       ? `您的${kind}申请已拒绝：${goods}${reasonText(approveRemark)}`
       : `您的${kind}申请已通过：${goods}`
-  return noticeTo(db, await otherMemberIdsAmong(db, membership, [lendUserId]), { text, page })
+  return notify(db, await otherMemberIdsAmong(db, membership, [lendUserId]), { text, page })
 }
 
 /**
