@@ -1,5 +1,6 @@
 import dayjs from 'dayjs'
 import { and, desc, eq, getTableColumns, inArray, lte, not, sql } from 'drizzle-orm'
+import { setTimeout } from 'node:timers/promises'
 import { isSamplePerson } from '../calls/samplePeople'
 import type { Database } from '../database'
 import { afterCommit, inTransaction } from '../database/inTransaction'
@@ -32,6 +33,13 @@ export async function notify(db: Database, userIds: readonly string[], { text, p
   })
 }
 
+/** Keeps somebody who has left the team from getting its notices late. */
+export const withdrawNoticesTo = (db: Database, userId: string, teamId: string) =>
+  db
+    .update(unsentNotice)
+    .set({ userIds: sql`${unsentNotice.userIds} - ${userId}::text` })
+    .where(sql`${unsentNotice.page} ~ ${`[?&]teamId=${teamId}(&|$)`}`)
+
 /** Deletes notices that lead to these pages, unless they are already on their way. */
 export const withdrawNotices = (db: Database, pages: string[]) =>
   db.delete(unsentNotice).where(inArray(unsentNotice.page, pages))
@@ -49,7 +57,7 @@ export async function deliverNotices(db: Database): Promise<void> {
   underWay++
   const others: Promise<void>[] = []
   try {
-    for (let notice; (notice = await takeNotice(db));) {
+    for (let notice; !closing.has(db) && (notice = await takeNotice(db));) {
       others.push(deliverNotices(db))
       await deliver(db, notice)
     }
@@ -58,6 +66,17 @@ export async function deliverNotices(db: Database): Promise<void> {
   }
   underWay--
   await Promise.all(others)
+}
+
+const closing = new WeakSet<Database>()
+
+/**
+ * Takes no more notices, and waits a few seconds for the gateway's answers before the database is closed. Otherwise, the
+ * notices under way would be sent again after the next start.
+ */
+export async function stopDelivering(db: Database) {
+  closing.add(db)
+  for (let tries = 0; underWay && tries < 50; tries++) await setTimeout(100)
 }
 
 const minutesToAnswer = 4
@@ -120,15 +139,12 @@ async function deliver(db: Database, notice: TakenNotice) {
   } catch (error) {
     const mayHaveArrived = error instanceof NoAnswer
     if (mayHaveArrived ? unanswered < 2 : hoursLate < 24) {
-      logFailure('notice not delivered yet', error)
-      if (!mayHaveArrived)
-        await db
-          .update(unsentNotice)
-          .set({ unanswered: unanswered - 1 })
-          .where(row)
-      return
+      const values = { unanswered: unanswered - (mayHaveArrived ? 0 : 1) }
+      await db.update(unsentNotice).set(values).where(row)
+      return logFailure('notice not delivered yet', error)
     }
-    logFailure('notice given up', error)
+    // The log only counts repeats of an error: given the error itself, it might not mention this.
+    logFailure('notice given up', `the gateway has not ${mayHaveArrived ? 'answered twice' : 'accepted it for a day'}`)
   }
   await db.delete(unsentNotice).where(row)
 }

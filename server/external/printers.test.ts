@@ -37,6 +37,9 @@ test('a team binds up to five printers, each once and with the gateway’s conse
   expect((await bind('YM1')).state).toBe('error')
   expect(await bound()).toBe('')
 
+  answer = 504
+  expect((await bind('YM1')).msg).toContain('可能已经收到')
+
   answer = 200
   await Promise.all(['YM1', 'YM2', 'YM2', 'YM3', 'YM4', 'YM5'].map(bind))
   expect((await bound()).split(',').sort()).toEqual(['YM1', 'YM2', 'YM3', 'YM4', 'YM5'])

@@ -34,6 +34,8 @@ export async function postSigned({ address, secret }: Gateway, message: object, 
   }).catch((error: Error) => {
     throw error.name === 'TimeoutError' || performance.now() - begun > longestConnecting ? new NoAnswer() : error
   })
+  // Without reading it, each reply would keep a connection open for a while.
+  await response.arrayBuffer().catch(() => {})
   if (response.status === 504) throw new NoAnswer()
   if (!response.ok) throw new Error(`${new URL(address).host} answered ${response.status}`)
 }

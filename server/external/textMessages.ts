@@ -1,6 +1,6 @@
 import { refuse } from '../calls/refusal'
 import { settings } from '../settings'
-import { postSigned } from './signedPost'
+import { NoAnswer, postSigned } from './signedPost'
 import { mayStandIn, simulateSending } from './standIns'
 import { logFailure } from '../log'
 
@@ -16,9 +16,11 @@ export async function sendTextMessage(mobile: string, text: string, isLocalReque
     simulateSending('短信', mobile, text)
     return '短信在本机的 /outside 页面上'
   }
-  await postSigned(gateway, { mobile, text }).catch((error) => {
+  try {
+    await postSigned(gateway, { mobile, text })
+    return '短信已发出'
+  } catch (error) {
     logFailure('text message not sent; check TEXT_MESSAGE_URL and TEXT_MESSAGE_SECRET', error)
-    refuse('短信发送失败，请稍后再试')
-  })
-  return '短信已发出'
+    return error instanceof NoAnswer ? '短信可能已发出，请稍等' : refuse('短信发送失败，请稍后再试')
+  }
 }
