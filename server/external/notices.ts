@@ -20,8 +20,8 @@ export interface Notice {
 export const canNotify = () => !!settings.notices.address || mayStandIn()
 
 /**
- * Notifies people once the transaction is saved. The notice is stored in the same transaction: it isn't lost if the
- * process ends or the gateway fails.
+ * Notifies people once the transaction is saved. The notice is stored in the same transaction, so that it isn't lost if
+ * the process ends or the gateway fails.
  */
 export async function notify(db: Database, userIds: readonly string[], { text, page }: Notice) {
   if (!userIds.length || !canNotify()) return
@@ -40,17 +40,13 @@ export const withdrawNoticesTo = (db: Database, userId: string, teamId: string) 
     .set({ userIds: sql`${unsentNotice.userIds} - ${userId}::text` })
     .where(sql`${unsentNotice.page} ~ ${`[?&]teamId=${teamId}(&|$)`}`)
 
-/** Deletes notices that lead to these pages, unless they are already on their way. */
-export const withdrawNotices = (db: Database, pages: string[]) =>
-  db.delete(unsentNotice).where(inArray(unsentNotice.page, pages))
-
 /** Requests to the gateway at the same time: it may keep each of them waiting for minutes. */
 const mostAtOnce = 100
 let underWay = 0
 
 /**
- * Delivers all notices that are due. None of them waits for the gateway's answer to another. Several servers can do this
- * at the same moment: each notice is taken by one of them.
+ * Delivers all notices that are due, without waiting for the gateway's answer to one before sending the next. Several
+ * servers can do this at the same moment: each notice is taken by one of them.
  */
 export async function deliverNotices(db: Database): Promise<void> {
   if (underWay >= mostAtOnce) return
@@ -62,7 +58,7 @@ export async function deliverNotices(db: Database): Promise<void> {
       await deliver(db, notice)
     }
   } catch (error) {
-    logFailure('notices not read or not updated', error)
+    logFailure('unsent notices not read or not updated', error)
   }
   underWay--
   await Promise.all(others)
@@ -79,12 +75,13 @@ export async function stopDelivering(db: Database) {
   for (let tries = 0; underWay && tries < 50; tries++) await setTimeout(100)
 }
 
+/** Less than the 5 minutes until the next try. */
 const minutesToAnswer = 4
 
 /**
- * Takes one of the notices that are due, the newest first: after a failure of hours, new notices don't wait for all old
- * ones. Its next try is set at once, in case this process ends before the gateway has answered. First tries again after 5
- * minutes, then each time the notice has become twice as old, and for the last time after a day.
+ * Takes one of the notices that are due, the newest first: after an outage, new notices don't wait for all old ones. The
+ * time of the next try is set at once, in case this process ends before the gateway has answered. That is after 5 minutes,
+ * then each time the notice has become twice as old, and for the last time after a day.
  */
 const takeNotice = (db: Database) =>
   inTransaction(db, async (open) => {
@@ -151,7 +148,7 @@ async function deliver(db: Database, notice: TakenNotice) {
 
 async function send({ noticeId, people, text, page, createdAt, hoursLate, unanswered }: TakenNotice) {
   if (!people.length) return
-  // The process has ended during both earlier requests.
+  // The process has ended during both earlier requests, so that nobody has deleted the notice.
   if (unanswered > 2) throw new NoAnswer()
   const datedText = hoursLate > 1 ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
   if (!settings.notices.address && mayStandIn()) {

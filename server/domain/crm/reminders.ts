@@ -1,14 +1,15 @@
-import { and, asc, desc, eq, exists, isNotNull, not, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, exists, inArray, isNotNull, not, sql, type SQL } from 'drizzle-orm'
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import type { Paging } from '../../database/paging'
 import { inTransaction } from '../../database/inTransaction'
-import { notify, withdrawNotices } from '../../external/notices'
+import { notify } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { crmRecord } from '../../tables/crm'
 import { crmOppt, reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
+import { unsentNotice } from '../../tables/unsentNotices'
 import { logFailure } from '../../log'
 import { isInTeam } from '../members'
 import { excerpt } from '../noticeTexts'
@@ -178,11 +179,9 @@ function textOfMissed(missed: Reminder[]) {
   return `您错过了${missed.length}条提醒：${lines.join('；')}${missed.length > latest.length ? '；…' : ''}`
 }
 
-/**
- * Withdraws notices of these reminders that the gateway hasn't accepted yet. Call this if they were finished, moved or
- * deleted.
- */
-export const withdrawReminders = (db: Database, reminders: Reminder[]) => withdrawNotices(db, reminders.map(pageOf))
+/** Keeps reminders that were finished, moved or deleted from being sent late, after a failure of the gateway. */
+export const withdrawReminders = (db: Database, reminders: Reminder[]) =>
+  db.delete(unsentNotice).where(inArray(unsentNotice.page, reminders.map(pageOf)))
 
 /** Deletes all reminders about a lead, customer or opportunity. */
 export const removeRemindersOf = async (db: Database, docId: string) =>
