@@ -18,8 +18,8 @@ const longestConnecting = 12_000
  * seconds in `x-dizi-time`, a dot and the body. The time lets a gateway refuse a message that somebody has copied and
  * sends again.
  *
- * Throws `NoAnswer` after `longestWait` milliseconds, or if somebody between this server and the gateway has stopped
- * waiting for it before. Any other error means that the gateway hasn't accepted the message.
+ * Throws `NoAnswer` after `longestWait` milliseconds, or if a proxy on the way to the gateway has given up earlier. After
+ * any other error, the gateway has most likely not accepted the message.
  */
 export async function postSigned({ address, secret }: Gateway, message: object, longestWait = 15_000) {
   const body = JSON.stringify(message)
