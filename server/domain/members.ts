@@ -14,8 +14,11 @@ import { team as teams, teamApply, teamMember } from '../tables/teams'
 
 const supervisor = alias(teamMember, 'supervisor')
 
-/** Selects members with the columns that member lists and pickers show. Callers add a `where` and an order. */
-export const selectMembers = (db: Database) =>
+/**
+ * Selects members with the columns that member lists and pickers show. Callers add a `where` and an order. `mobile` is
+ * only the end of the phone number, which tells people with the same name apart, unless the list shows whole numbers.
+ */
+export const selectMembers = (db: Database, { showsNumbers = false } = {}) =>
   db
     .select({
       userId: teamMember.userId,
@@ -25,7 +28,7 @@ export const selectMembers = (db: Database) =>
       groupName: teamMember.groupName,
       ifValue: teamMember.ifValue,
       outBy: teamMember.outBy,
-      mobile: account.mobile,
+      mobile: showsNumbers ? sql<string>`${account.mobile}` : sql<string>`right(${account.mobile}, 4)`,
       avatarUrl: account.avatarUrl,
       smallAvatarUrl: account.smallAvatarUrl,
       supervisorUserId: orEmpty(supervisor.userId),
