@@ -1,5 +1,7 @@
 import { and, eq, inArray, not, sql } from 'drizzle-orm'
+import { noNoticesMessage } from '../../rules/notices'
 import { isSamplePerson } from '../calls/samplePeople'
+import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
@@ -13,6 +15,11 @@ export interface Notice {
 }
 
 export const canNotify = () => !!settings.notices.address || mayStandIn()
+
+/** Refuses to switch on or send notices if they would never go out. `field` is the form's field that asks for them. */
+export function requireNotices(field?: string) {
+  if (!canNotify()) refuse(noNoticesMessage, field)
+}
 
 /**
  * On a public server, notices don't go to sample people: a visitor may have bound their own phone number to one, and
