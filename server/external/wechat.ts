@@ -88,7 +88,7 @@ export function webLoginAddress(returnTo: string, state: string, { isLocal, user
 function wayOutOfPhoneBrowser(browser: string) {
   if (isReady('inside')) return '请在微信中打开'
   if (!isReady('phone')) return '请在电脑上打开'
-  // WeChat itself never opens links in other apps, but the phone does when it is told to open its own browser.
+  // Links never lead from WeChat's browser to the phone app. From WeChat's menu, the phone opens them in the app.
   const app = isInsideWeChat(browser) ? '点右上角“…”，选择“在浏览器打开”，再用手机App登录' : '用手机App打开'
   return `请${app}${isReady('web') ? '，或在电脑上打开' : ''}`
 }
