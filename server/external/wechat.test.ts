@@ -94,34 +94,64 @@ const [scanned, inside] = [
   '/connect/oauth2/authorize wx-inside snsapi_userinfo',
 ]
 
+const viaMenu = '点右上角“…”，选择“在浏览器打开”，再用手机App登录'
+
+/** Asks for the sign-in page as this browser. Returns its path, app id and scope, or the message if there is none. */
+async function askForSignInPage(browser: string) {
+  const headers = { 'content-type': 'application/json', 'user-agent': browser }
+  const body = JSON.stringify({ state: '12' })
+  const reply = await testServer.server.request('/center/login/getWebLogin', { method: 'POST', headers, body })
+  const { obj, msg } = (await reply.json()) as { obj: string | null; msg: string }
+  if (!obj) return msg
+  const { pathname, searchParams } = new URL(obj)
+  return [pathname, searchParams.get('appid'), searchParams.get('scope')].join(' ')
+}
+
 test.each([
-  ['WeChat on a phone', `${phone} MicroMessenger/8.0.50`, inside, '请用手机App，或在电脑上打开'],
+  ['WeChat on a phone', `${phone} MicroMessenger/8.0.50`, inside, `请${viaMenu}，或在电脑上打开`],
   ['WeChat on a computer', `${computer} MicroMessenger/7.0.20 WindowsWechat`, inside, scanned],
-  ['wxwork on a phone', `${phone} wxwork/4.1.28 MicroMessenger/7.0.1`, '请在微信中打开', '请用手机App，或在电脑上打开'],
-  ['an iPhone', `${phone} Version/17.5 Safari/604.1`, '请在微信中打开', '请用手机App，或在电脑上打开'],
-  ['an Android phone', `${chromeOn('Pixel 8')} Mobile Safari/537.36`, '请在微信中打开', '请用手机App，或在电脑上打开'],
+  [
+    'wxwork on a phone',
+    `${phone} wxwork/4.1.28 MicroMessenger/7.0.1`,
+    '请在微信中打开',
+    '请用手机App打开，或在电脑上打开',
+  ],
+  ['an iPhone', `${phone} Version/17.5 Safari/604.1`, '请在微信中打开', '请用手机App打开，或在电脑上打开'],
+  [
+    'an Android phone',
+    `${chromeOn('Pixel 8')} Mobile Safari/537.36`,
+    '请在微信中打开',
+    '请用手机App打开，或在电脑上打开',
+  ],
   ['an Android tablet', `${chromeOn('SM-X900')} Safari/537.36`, scanned, scanned],
   ['an iPad', `${phone.replace('iPhone', 'iPad')} Safari/604.1`, scanned, scanned],
   ['a computer', computer, scanned, scanned],
 ])('%s gets the sign-in page that works there', async (_where, browser, withAccount, withoutAccount) => {
-  const ask = async () => {
-    const headers = { 'content-type': 'application/json', 'user-agent': browser }
-    const body = JSON.stringify({ state: '12' })
-    const reply = await testServer.server.request('/center/login/getWebLogin', { method: 'POST', headers, body })
-    const { obj, msg } = (await reply.json()) as { obj: string | null; msg: string }
-    if (!obj) return msg
-    const { pathname, searchParams } = new URL(obj)
-    return [pathname, searchParams.get('appid'), searchParams.get('scope')].join(' ')
-  }
   settings.publicUrl = 'https://dizi.example.com'
+  settings.wechat.phone = { appId: 'wx-phone', secret: 'hidden' }
   settings.wechat.web = { appId: 'wx-web', secret: 'hidden' }
   try {
-    expect(await ask()).toBe(withoutAccount)
+    expect(await askForSignInPage(browser)).toBe(withoutAccount)
     settings.wechat.inside = { appId: 'wx-inside', secret: 'hidden' }
-    expect(await ask()).toBe(withAccount)
+    expect(await askForSignInPage(browser)).toBe(withAccount)
   } finally {
     settings.publicUrl = ''
-    settings.wechat.web = settings.wechat.inside = { appId: '', secret: '' }
+    settings.wechat.phone = settings.wechat.web = settings.wechat.inside = { appId: '', secret: '' }
+  }
+})
+
+test.each([
+  ['phone', `请${viaMenu}`, '请用手机App打开'],
+  ['web', '请在电脑上打开', '请在电脑上打开'],
+] as const)('if people can sign in by "%s" only, phones name no other way', async (via, inWeChat, elsewhere) => {
+  settings.publicUrl = 'https://dizi.example.com'
+  settings.wechat[via] = { appId: 'wx5', secret: 'hidden' }
+  try {
+    expect(await askForSignInPage(`${phone} MicroMessenger/8.0.50`)).toBe(inWeChat)
+    expect(await askForSignInPage(phone)).toBe(elsewhere)
+  } finally {
+    settings.publicUrl = ''
+    settings.wechat[via] = { appId: '', secret: '' }
   }
 })
 
