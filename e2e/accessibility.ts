@@ -68,6 +68,7 @@ export function testAccessibility(group: PageGroup) {
     await lin.signIn()
     sampled = await createAddressFinder(lin)
     await addRecords()
+    await app.server.goPublic()
   })
 
   /** Adds records that some pages need but the sample company lacks. */
