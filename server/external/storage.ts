@@ -281,7 +281,7 @@ const startLength = 65_536
 async function readStart(teamId: string, fileId: string) {
   if (!usesDiskStorage()) {
     const start = await readFromBucket(teamId, fileId, (reply) => reply.arrayBuffer(), `bytes=0-${startLength - 1}`)
-    return Buffer.from(start ?? [])
+    return Buffer.from(start ?? new ArrayBuffer())
   }
   const file = await open(join(folder(), teamId, fileId))
   try {
