@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm'
 import { createCipheriv, randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
@@ -165,7 +166,8 @@ test('a person has one account in the phone app, on the website and inside WeCha
   let preview = { is_snapshotuser: 1 } as object
   vi.stubGlobal('fetch', async (address: string) => {
     const { appid, secret, code, openid } = Object.fromEntries(new URL(address).searchParams)
-    if (openid) return Response.json({ openid, unionid: 'u', nickname: '何立夏' })
+    if (openid)
+      return Response.json({ openid, unionid: 'u', nickname: '何立夏', headimgurl: 'http://pictures.example/132' })
     const isRight = appid === `wx-${code}` && secret === `secret-${code}`
     return Response.json(isRight ? { openid: `${code}-id`, ...preview } : { errcode: 40029 })
   })
@@ -178,6 +180,7 @@ test('a person has one account in the phone app, on the website and inside WeCha
     preview = {}
     for (const via of ['inside', 'web', 'phone']) expect((await signIn(via)).state).toBe('success')
     expect(await accounts()).toBe(before + 1)
+    expect(await testServer.db.$count(account, eq(account.avatarUrl, 'https://pictures.example/132'))).toBe(1)
   } finally {
     vi.unstubAllGlobals()
     settings.wechat = wechat

@@ -110,7 +110,8 @@ async function describe(token: string, openId: string, isNewcomerWelcome: boolea
     openId: person.openid!,
     unionId: person.unionid ?? '',
     userName: person.nickname || '微信用户',
-    avatarUrl: person.headimgurl ?? '',
+    // WeChat sends addresses with http, which the phone app can't show.
+    avatarUrl: person.headimgurl?.replace(/^http:/, 'https:') ?? '',
     isNewcomerWelcome,
   }
 }
