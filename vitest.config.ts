@@ -8,6 +8,9 @@ import { findPostgres } from './scripts/findPostgres.mjs'
 // The time zone of the server and the phones.
 process.env.TZ = 'Asia/Shanghai'
 
+// In the folder of a real server, tests would otherwise call the company's WeChat and gateways.
+process.env.SETTINGS_FILE = 'settings.env'
+
 /** In milliseconds: an end-to-end test takes minutes, and more on the slow, busy machines of `.ci/run`. */
 const longestTest = process.env.PATIENT_TESTS ? 1_800_000 : 600_000
 const limits = { testTimeout: longestTest, hookTimeout: longestTest }

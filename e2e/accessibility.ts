@@ -61,13 +61,15 @@ export function testAccessibility(group: PageGroup) {
   let lin: Phone
   let sampled: Awaited<ReturnType<typeof createAddressFinder>>
   beforeAll(async () => {
-    app = await startApp({ STAFF_USER_IDS: '100001' })
+    // Without tiles for maps, a page with a map leads to a list of places instead. Any picture will do.
+    app = await startApp({ STAFF_USER_IDS: '100001', MAP_TILE_URL: '/icon.svg?{z}/{x}/{y}' })
     lin = await app.phone()
     await lin.page.context().grantPermissions(['geolocation'])
     await lin.page.context().setGeolocation({ latitude: 30.25, longitude: 120.16 })
     await lin.signIn()
     sampled = await createAddressFinder(lin)
     await addRecords()
+    await app.server.goPublic()
   })
 
   /** Adds records that some pages need but the sample company lacks. */

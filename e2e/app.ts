@@ -41,6 +41,15 @@ export async function startServer(settings: Record<string, string> = {}) {
       running = await startServerProcess(folder, port, { REPORT_UNKNOWN_FIELDS: '1', ...settings })
     },
     stop,
+    /**
+     * Restarts the server as a company would run it, with a public address: nothing simulates external services any more.
+     * People stay signed in, but nobody else can sign in as a sample person.
+     */
+    async goPublic() {
+      await stop()
+      settings.PUBLIC_URL = address
+      await this.start()
+    },
     /** Sends a POST request without a browser, and returns the parsed reply. */
     async post(path: string, body: object = {}, session = '') {
       const headers = { 'content-type': 'application/json', cookie: `ASP.NET_SessionId=${session}` }

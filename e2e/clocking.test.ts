@@ -4,11 +4,15 @@ import { startApp, type Phone } from './app'
 let app: Awaited<ReturnType<typeof startApp>>
 let administrator: Phone
 let member: Phone
+let owner: Phone
 beforeAll(async () => {
   app = await startApp()
-  ;[administrator, member] = [await app.phone(), await app.phone()]
+  ;[administrator, member, owner] = [await app.phone(), await app.phone(), await app.phone()]
   await administrator.signIn('林小满')
   await member.signIn('孙芒种')
+  // The owner clocks in later: everybody else in the sample company has already done so by nine.
+  await owner.signIn('林小满')
+  await app.server.goPublic()
   await administrator.tap('小满考勤')
   await administrator.tap('以后再看')
   await administrator.tap('确认')
@@ -31,10 +35,11 @@ test('members can clock only near the shop, and are told how to allow the positi
   await administrator.sees('请设置GPS打卡点')
   await administrator.tap('确认')
   await administrator.tap('添加GPS打卡点')
+  await administrator.type('打卡点名称', '小满烘焙坊店面')
   await administrator.standAt(shop)
   await administrator.tap('获取当前经纬度')
-  await expect.poll(() => administrator.page.getByPlaceholder('打卡点名称').inputValue()).not.toBe('')
-  await administrator.type('打卡点名称', '小满烘焙坊店面')
+  await expect.poll(() => administrator.page.getByPlaceholder('打卡点经度').inputValue()).not.toBe('')
+  await administrator.hasLoaded()
   await administrator.tap('确定')
   await administrator.sees(/小满烘焙坊店面$/)
   await administrator.page.goBack()
@@ -75,9 +80,6 @@ test('members can clock only near the shop, and are told how to allow the positi
 })
 
 test('a page that stays open offers to clock in again on the next working day', async () => {
-  // Sign in as the owner: everybody else in the sample company has already clocked in by nine.
-  const owner = await app.phone()
-  await owner.signIn('林小满')
   await owner.standAt(shop)
   const { page } = owner
   await page.clock.install()

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { deepLinkPath } from '../rules/sharing'
 import { startServer, openBrowser, openContext, phoneWith } from './app'
 
 async function cashInvitation(server: Awaited<ReturnType<typeof startServer>>) {
@@ -84,7 +85,8 @@ test('an invitation opened in WeChat survives the sign-in there, even if WeChat 
   const invitation = await cashInvitation(server)
 
   const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) Mobile/15E148 MicroMessenger/8.0.50'
-  const context = await openContext(await openBrowser(), { baseURL: server.address, userAgent })
+  const browser = await openBrowser()
+  const context = await openContext(browser, { baseURL: server.address, userAgent })
   let codes = 0
   await context.route('https://open.weixin.qq.com/connect/oauth2/authorize?*', (route) => {
     const { redirect_uri, state } = Object.fromEntries(new URL(route.request().url()).searchParams)
@@ -103,4 +105,14 @@ test('an invitation opened in WeChat survives the sign-in there, even if WeChat 
   await phone.page.reload()
   await phone.tap('微信登录')
   await phone.sees('申请加入')
+
+  const safari = userAgent.replace(/ Micro.*/, '')
+  const outside = phoneWith(
+    await (await openContext(browser, { baseURL: server.address, userAgent: safari })).newPage(),
+  )
+  await outside.open(invitation)
+  await outside.tap('微信登录')
+  await outside.sees('请在微信中打开')
+  // The phone app opens only links to the home page.
+  expect(outside.page.url()).toBe(server.address + deepLinkPath(invitation))
 })

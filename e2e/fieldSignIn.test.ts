@@ -2,9 +2,11 @@ import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
+let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
 beforeAll(async () => {
-  phone = await (await startApp()).phone()
+  app = await startApp()
+  phone = await app.phone()
   await phone.signIn('孙芒种')
 })
 
@@ -52,4 +54,28 @@ test('a visit is recorded with the chosen address, once the app may read the pos
   await phone.page.mouse.click(24, 23)
   await phone.tap('重新定位')
   await phone.sees('定位中...')
+})
+
+test('without a map service, people can pick their current position, and a customer’s address stays', async () => {
+  const { ask, teamOf } = await openSamples(phone)
+  const teamId = teamOf('crm')
+  const { cusId } = (await ask('/crm/cus/getList', { teamId, keyword: '拾光民宿', page: 1, rows: 1 })).obj.list[0]
+  const customer = async () => (await ask('/crm/cus/getInfo', { cusId })).obj
+  const { region, address, gpsWd } = await customer()
+  await app.server.goPublic()
+
+  await phone.open(`/crm/cus/edit?teamId=${teamId}&cusId=${cusId}`)
+  await phone.standAt({ latitude: 30.35, longitude: 120.15 })
+  await phone.page.getByLabel('选择位置').click()
+  await phone.tap('当前位置')
+  await phone.hasLoaded()
+  await phone.tap('保存')
+  await expect.poll(async () => (await customer()).gpsWd).not.toBe(gpsWd)
+  expect(await customer()).toMatchObject({ region, address })
+
+  await phone.openWithin(`/crm/act/edit?teamId=${teamId}&cusId=${cusId}`)
+  await phone.tap('签到位置')
+  await phone.tap('当前位置')
+  // Colleagues read this text later: "当前位置" would then mean nothing.
+  await phone.sees(/^经度:120\.15\d+,纬度:30\.34\d+$/)
 })

@@ -17,6 +17,7 @@ beforeAll(async () => {
     colleague.signIn('赵立春'),
     outsider.signIn('郑新来'),
   ])
+  await app.server.goPublic()
   home = `/proj/home/main?teamId=${(await openSamples(manager)).teamOf('proj')}`
 })
 
@@ -110,6 +111,8 @@ test('members work on a shared project, and only its members see a private one',
   await worker.sees('比价格')
   expect(await top(worker).innerText()).toMatch(/比价格[^]*付定金[^]*签合同/)
   await top(worker).getByRole('switch').click()
+  const question = await worker.page.locator('.van-dialog').filter({ visible: true }).innerText()
+  expect(question, 'without a gateway for notices').toContain('无法推送')
   await confirm(worker)
   await worker.sees('状态：已完成')
 

@@ -47,6 +47,7 @@ export default {
             note: '开启后将推送所有结果,否则只推送异常结果',
             flag: 'ifPushAllResult',
             turnedBy: 'everyone',
+            notifies: true,
             paths: { on: 'setPushAllResult', off: 'setUnPushAllResult' },
           },
         ],

@@ -189,6 +189,8 @@ export interface SwitchRow extends RowBase {
   needs?: { flag: string; message: string }
   /** Value in a new team; "N" when left out. */
   initially?: 'Y'
+  /** Set if the server sends notices while the switch is on: without a gateway for notices, it can't be turned on. */
+  notifies?: true
 }
 
 /** A row of the team settings page that opens another page. `page` is its address without `projectId`. */

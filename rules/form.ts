@@ -172,6 +172,19 @@ export const revealingFormulas = (fields: readonly FormField[]) =>
     return told ? [{ formula: formula.fieldName, told: told.fieldName }] : []
   })
 
+/**
+ * The fields that people get who may not read private ones. Those from which a public formula is calculated remain,
+ * without their hints: phones couldn't show its result otherwise.
+ */
+export function fieldsForPublic(fields: readonly FormField[]) {
+  const needed = new Set(
+    [...neededByFormulas(fields)].flatMap(([formula, needed]) => (formula.ifPrivate === 'N' ? [...needed] : [])),
+  )
+  return fields
+    .filter((field) => field.ifPrivate === 'N' || needed.has(field))
+    .map((field) => (field.ifPrivate === 'N' ? field : { ...field, remark: '' }))
+}
+
 const longestFormula = 1000
 
 /** Returns a message for the designer if the fields can't be saved like this. */

@@ -12,7 +12,12 @@ const keys = mkdtempSync(join(tmpdir(), 'dizi-key-'))
 // Releases are built from the folder "phone".
 const folder = 'phone-check'
 process.on('exit', () => rmSync(folder, { recursive: true, force: true }))
-Object.assign(process.env, { PUBLIC_URL: site, UPDATE_KEY: join(keys, 'key.pem'), PHONE_PROJECTS: folder })
+Object.assign(process.env, {
+  SETTINGS_FILE: 'settings.env',
+  PUBLIC_URL: site,
+  UPDATE_KEY: join(keys, 'key.pem'),
+  PHONE_PROJECTS: folder,
+})
 await import('./phone.mjs')
 const { nextVersion } = await import('./nextVersion.mjs')
 rmSync(keys, { recursive: true })

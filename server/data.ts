@@ -9,7 +9,7 @@ import { forgetOldReplies } from './calls/repeats'
 import { forgetOldSessions } from './calls/sessions'
 import { prepareFolders } from './dataFolder'
 import { findOrCreateSecret } from './secret'
-import { deliverNotices, stopDelivering } from './external/notices'
+import { deliverNotices } from './external/notices'
 import { removeIncompleteUploads } from './external/storage'
 import { deleteUnusedFiles } from './domain/files'
 import { inTransaction } from './database/inTransaction'
@@ -32,14 +32,7 @@ export async function openServerData(location?: Parameters<typeof openDatabase>[
     await addDemoCompanies(open)
     return findOrCreateSecret(open)
   })
-  return {
-    db,
-    secret,
-    async close() {
-      await stopDelivering(db)
-      await close()
-    },
-  }
+  return { db, secret, close }
 }
 
 /** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up. */

@@ -1,3 +1,4 @@
+import { deepLinkPath } from '@/rules/sharing'
 import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
@@ -39,6 +40,9 @@ export async function authorizeWithWeChat({
       () => 'unfinished',
     )
   }
+  // If the server refuses, its message leads to another browser or to the phone app, which opens links to the home page
+  // only. The sign-in page's own address would lose the page that the person wants to open.
+  if (goto) history.replaceState(history.state, '', deepLinkPath(goto))
   // WeChat accepts only letters and digits.
   const state = crypto.getRandomValues(new Uint32Array(4)).join('')
   const { obj: address } = await request('/center/login/getWebLogin', { state })

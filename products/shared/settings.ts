@@ -8,6 +8,7 @@ export const dailyReportSwitch = (subject: string, requestField = 'ifEnable'): S
   tour: `选择是否开启每日${subject}报告`,
   flag: 'ifEnablePushDailyReport',
   turnedBy: 'everyone',
+  notifies: true,
   paths: { update: 'updateIfEnablePushDailyReport', field: requestField },
 })
 

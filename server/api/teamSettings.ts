@@ -7,6 +7,8 @@ import * as fields from '../calls/fields'
 import { administrator, anyMember } from '../calls/guards'
 import { refuse } from '../calls/refusal'
 import { wholeTeamUserId, switchDailyReports } from '../domain/dailyReports'
+import { settingsOf } from '../domain/teamRecord'
+import { requireNotices } from '../external/notices'
 import { team as teams } from '../tables/teams'
 
 /**
@@ -28,6 +30,8 @@ function endpointFor(product: Product, change: SettingChange): Endpoint {
   const sent = 'sentAs' in change ? { [change.sentAs]: valueOf(row) } : {}
   return overwrite(isForAll ? anyMember : administrator, sent, async ({ db, team }, body) => {
     const value = 'sentAs' in change ? (body as Record<string, string | number>)[change.sentAs]! : change.value
+    const isTurnedOn = value === 'Y' && row.kind === 'switch' && settingsOf(team)[row.flag] !== 'Y'
+    if (isTurnedOn && row.notifies) requireNotices()
     const changed: Record<string, string | number> = { [row.kind === 'switch' ? row.flag : row.field]: value }
     if (value === 'N' && row.kind === 'switch') {
       for (const flag of dependentFlags(product, row.flag)) changed[flag] = 'N'

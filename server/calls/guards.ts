@@ -1,6 +1,6 @@
 import { and, eq, getTableColumns, inArray, sql, type InferSelectModel, type SQL } from 'drizzle-orm'
 import type { PgColumn, PgTable } from 'drizzle-orm/pg-core'
-import { createHash, timingSafeEqual } from 'node:crypto'
+import { createHash, createHmac, timingSafeEqual } from 'node:crypto'
 import { allPermitsOf, products } from '../../products'
 import type { Privilege, ProductId } from '../../products/types'
 import type { Database } from '../database'
@@ -56,16 +56,26 @@ export const serverStaff: Guard<{}, { userId: string }> = {
 }
 
 const digest = (text: string) => createHash('sha256').update(text).digest()
+const isSecret = (sent: string, secret: string) => timingSafeEqual(digest(sent), digest(secret))
 
-/** External inventory programs, which send the `INVENTORY_KEY` from the settings. */
-export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, {}> = {
+/** Key that opens only the inventory teams of which this person is the administrator. */
+export const inventoryKeyOf = (adminId: string) =>
+  `${adminId}-${createHmac('sha256', settings.inventoryKey).update(adminId).digest('hex')}`
+
+/**
+ * External inventory programs. They send the `INVENTORY_KEY` from the settings, which opens the teams of everybody, or a
+ * key made from it: `onlyAdminId` is then the administrator whose teams it opens.
+ */
+export const inventoryProgram: Guard<{ key: ReturnType<typeof text> }, { onlyAdminId?: string }> = {
   who: 'inventory program',
   fields: { key: text('密钥') },
   allowsAnonymous: true,
   async admit(_db, _call, { key }) {
-    const { inventoryKey } = settings
-    if (!inventoryKey || !timingSafeEqual(digest(key), digest(inventoryKey))) refuseAccess()
-    return {}
+    if (!settings.inventoryKey) refuseAccess()
+    if (isSecret(key, settings.inventoryKey)) return {}
+    const onlyAdminId = /^(\d+)-/.exec(key)?.[1]
+    if (!onlyAdminId || !isSecret(key, inventoryKeyOf(onlyAdminId))) refuseAccess()
+    return { onlyAdminId }
   },
 }
 

@@ -106,6 +106,8 @@ export function createServer({ db, secret }: ServerData) {
   server.route('/', customerServiceRoutes(useDatabase))
 
   server.onError((error, context) => {
+    // Files are opened by their address: the browser shows this reply to the person.
+    if (error instanceof Refusal) return context.html(plainPage(error.message), 503)
     logFailure(`${context.req.method} ${context.req.path} failed`, error)
     return context.text('', 500)
   })

@@ -59,8 +59,7 @@ function* withForeignIds(own: unknown, foreign: unknown): Generator<unknown> {
 function accessFields({ endpoint: { guard } }: FoundEndpoint, body: Body) {
   const names = ['guid', ...(String(guard.who).startsWith('anyone with the link') ? Object.keys(guard.fields) : [])]
   if ('teamId' in guard.fields) names.push('teamId')
-  // External inventory programs belong to no team: their key lets them send ids of any team and its members.
-  if (guard === inventoryProgram) names.push('teamId', 'adminId', 'memberList')
+  if (guard === inventoryProgram) names.push('key')
   return Object.fromEntries(Object.entries(body).filter(([name]) => names.includes(name)))
 }
 

@@ -45,6 +45,20 @@ test('if an application is approved and rejected at the same time, only one deci
   expect(notices).toEqual([expect.stringContaining('新来申请加入小满CRM')])
 })
 
+test('only the roster of approvals shows whole phone numbers, and only those of current members', async () => {
+  await testServer.db.update(account).set({ mobile: '13900005678' }).where(eq(account.userId, sun.userId))
+  const shown = async (projectId: string, ifValue: 'Y' | 'N') => {
+    const teamId = await teamIdOfProduct(lin, projectId)
+    if (ifValue === 'N') await lin(`/${projectId}/user/setUnValue`, { teamId, userId: sun.userId })
+    const { obj: list } = await zhao(`/${projectId}/user/getList`, { teamId, ifValue })
+    const { obj: member } = await zhao(`/${projectId}/user/getInfo`, { teamId, userId: sun.userId })
+    return [list.find(({ userId }: { userId: string }) => userId === sun.userId)?.mobile, member.mobile]
+  }
+  expect(await shown('appr', 'Y')).toEqual(['13900005678', '5678'])
+  expect(await shown('appr', 'N')).toEqual(['5678', '5678'])
+  expect(await shown('crm', 'Y')).toEqual(['5678', '5678'])
+})
+
 test('there is always exactly one administrator', async () => {
   const teamId = await teamIdOfProduct(lin, 'proj')
   const rolesNow = async () => {

@@ -6,7 +6,6 @@ import type { Database } from '../database'
 import type { Membership, Team } from '../calls/guards'
 import { asInserted, orEmpty } from '../database/sqlText'
 import { initialsOf } from './people'
-import { withdrawNoticesTo } from '../external/notices'
 import { refuse } from '../calls/refusal'
 import { isWithinDemoLimits } from '../calls/samplePeople'
 import { localTimeOf } from './teamRecord'
@@ -15,8 +14,11 @@ import { team as teams, teamApply, teamMember } from '../tables/teams'
 
 const supervisor = alias(teamMember, 'supervisor')
 
-/** Selects members with the columns that member lists and pickers show. Callers add a `where` and an order. */
-export const selectMembers = (db: Database) =>
+/**
+ * Selects members with the columns that member lists and pickers show. Callers add a `where` and an order. `mobile` is
+ * only the end of the phone number, which tells people with the same name apart, unless the list shows whole numbers.
+ */
+export const selectMembers = (db: Database, { showsNumbers = false } = {}) =>
   db
     .select({
       userId: teamMember.userId,
@@ -26,7 +28,7 @@ export const selectMembers = (db: Database) =>
       groupName: teamMember.groupName,
       ifValue: teamMember.ifValue,
       outBy: teamMember.outBy,
-      mobile: account.mobile,
+      mobile: showsNumbers ? sql<string>`${account.mobile}` : sql<string>`right(${account.mobile}, 4)`,
       avatarUrl: account.avatarUrl,
       smallAvatarUrl: account.smallAvatarUrl,
       supervisorUserId: orEmpty(supervisor.userId),
@@ -210,5 +212,4 @@ export async function endMembership(db: Database, team: Team, userId: string, ou
   // waited for a lock.
   const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
   if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')
-  await withdrawNoticesTo(db, userId, team.teamId)
 }

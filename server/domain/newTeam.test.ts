@@ -160,6 +160,10 @@ test('anybody can open an active team’s QR code, but not that of its shop', as
   const look = (type: string) => testServer.server.request(`/center/wxapp/getWxaCode?teamId=${teamId}&type=${type}`)
   expect((await look('.jpg')).headers.get('content-type')).toBe('image/jpeg')
   expect(await (await look('vipBuyer')).json()).toMatchObject({ state: 'sessionTimeout' })
+  // Drawing a long address would keep everybody else waiting, and one of 4000 characters fits no code.
+  for (const length of [500, 4000]) {
+    expect(await (await look(`url&page=cash/${'a'.repeat(length)}`)).json()).toMatchObject({ msg: '地址太长' })
+  }
   await lin('/cash/team/setUnValue', { teamId })
   expect(await (await look('.jpg')).json()).toMatchObject({ state: 'noTeam' })
 })

@@ -5,6 +5,7 @@ import { now } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Call } from '../calls/call'
 import { findTeamAndCaller, permitsOf, type Membership, type Team } from '../calls/guards'
+import { canNotify } from '../external/notices'
 import { fileAddress } from '../external/storage'
 import { settings } from '../settings'
 import { account } from '../tables/people'
@@ -60,6 +61,7 @@ async function teamRecord(db: Database, membership: Membership) {
     permitActs: permitsOf(membership),
     /** Time zone of times in requests and replies, not the phone's. Clockings use their team's time zone. */
     serverTimeZone: settings.timeZone,
+    ifCanNotify: canNotify() ? ('Y' as const) : ('N' as const),
   }
 }
 

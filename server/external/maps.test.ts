@@ -52,6 +52,18 @@ test('a position is named after the nearest place, or else by its address', asyn
   expect((await lookAt({ latitude: 91, longitude: 120 })).msg).toBe('纬度不正确')
 })
 
+test('a server without a map service answers without names, except in a trial', async () => {
+  const { maps } = settings
+  settings.maps = { ...maps, serviceAddress: '' }
+  const position = { latitude: 30, longitude: 120 }
+  expect((await lookAt(position)).obj.places).toHaveLength(20)
+  settings.publicUrl = 'https://dizi.example.com'
+  const { state, obj } = await lookAt(position)
+  settings.publicUrl = ''
+  settings.maps = maps
+  expect({ state, obj }).toEqual({ state: 'success', obj: { places: [], location: '', address: '', region: '' } })
+})
+
 test('each person may look up a thousand positions a day', async () => {
   const zhao = await testServer.signIn('zhao')
   answer = { result: {} }

@@ -24,13 +24,16 @@ const placesAPage = 20
 
 /**
  * Asks the map service for the address of a position in GCJ-02, the coordinates of Chinese maps, and for a page of the places within 300 metres. If no service is
- * set up, requests from this machine get invented places.
+ * set up, returns no names; in a trial, requests from this machine get invented places.
  */
-export async function findSurroundings({ latitude, longitude }: Position, page: number, isLocalRequest: boolean) {
+export async function findSurroundings(
+  { latitude, longitude }: Position,
+  page: number,
+  isLocalRequest: boolean,
+): Promise<Surroundings> {
   const { serviceAddress, serviceKey } = settings.maps
   if (!serviceAddress) {
-    if (!isLocalRequest || !mayStandIn()) refuse('服务器尚未设置地图服务')
-    return sampleSurroundings({ latitude, longitude }, page)
+    return isLocalRequest && mayStandIn() ? sampleSurroundings({ latitude, longitude }, page) : { pois: [] }
   }
   const query = new URLSearchParams({
     location: `${latitude},${longitude}`,

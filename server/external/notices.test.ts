@@ -94,10 +94,9 @@ test('a notice that the gateway doesn’t answer is sent once more, and holds up
   await db.update(account).set({ mobile: '13900000009' }).where(eq(account.userId, outsider.userId))
   expect(await outsider('/cash/user/apply', { teamId, userName: '新人' })).toMatchObject({ state: 'success' })
   await expect.poll(() => reached()).toEqual([['lin', 'real', 'sun'], ['lin']])
-  await lin('/cash/user/setUnValue', { teamId, userId: sun.userId })
   await delivery
   expect(await triesOf()).toEqual([5])
-  expect(reached()).toEqual([['lin', 'real', 'sun'], ['lin'], ['lin', 'real']])
+  expect(reached()).toEqual([['lin', 'real', 'sun'], ['lin'], ['lin', 'real', 'sun']])
 })
 
 test('each notice is sent once, even by several servers at once, and no more than 100 wait for the gateway', async () => {

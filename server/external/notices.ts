@@ -1,7 +1,8 @@
 import dayjs from 'dayjs'
 import { and, desc, eq, getTableColumns, inArray, lte, not, sql } from 'drizzle-orm'
-import { setTimeout } from 'node:timers/promises'
+import { noNoticesMessage } from '../../rules/notices'
 import { isSamplePerson } from '../calls/samplePeople'
+import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import { afterCommit, inTransaction } from '../database/inTransaction'
 import { logFailure } from '../log'
@@ -19,6 +20,11 @@ export interface Notice {
 
 export const canNotify = () => !!settings.notices.address || mayStandIn()
 
+/** Refuses to switch on or send notices if they would never go out. `field` is the form's field that asks for them. */
+export function requireNotices(field?: string) {
+  if (!canNotify()) refuse(noNoticesMessage, field)
+}
+
 /**
  * Notifies people once the transaction is saved. The notice is stored in the same transaction, so that it isn't lost if
  * the process ends or the gateway fails.
@@ -33,13 +39,6 @@ export async function notify(db: Database, userIds: readonly string[], { text, p
   })
 }
 
-/** Keeps somebody who has left the team from getting its notices late. */
-export const withdrawNoticesTo = (db: Database, userId: string, teamId: string) =>
-  db
-    .update(unsentNotice)
-    .set({ userIds: sql`${unsentNotice.userIds} - ${userId}::text` })
-    .where(sql`${unsentNotice.page} ~ ${`[?&]teamId=${teamId}(&|$)`}`)
-
 /** Requests to the gateway at the same time: it may keep each of them waiting for minutes. */
 const mostAtOnce = 100
 let underWay = 0
@@ -53,7 +52,7 @@ export async function deliverNotices(db: Database): Promise<void> {
   underWay++
   const others: Promise<void>[] = []
   try {
-    for (let notice; !closing.has(db) && (notice = await takeNotice(db));) {
+    for (let notice; (notice = await takeNotice(db));) {
       others.push(deliverNotices(db))
       await deliver(db, notice)
     }
@@ -62,17 +61,6 @@ export async function deliverNotices(db: Database): Promise<void> {
   }
   underWay--
   await Promise.all(others)
-}
-
-const closing = new WeakSet<Database>()
-
-/**
- * Takes no more notices, and waits a few seconds for the gateway's answers before the database is closed. Otherwise, the
- * notices under way would be sent again after the next start.
- */
-export async function stopDelivering(db: Database) {
-  closing.add(db)
-  for (let tries = 0; underWay && tries < 50; tries++) await setTimeout(100)
 }
 
 /** Less than the 5 minutes until the next try. */
@@ -146,10 +134,8 @@ async function deliver(db: Database, notice: TakenNotice) {
   await db.delete(unsentNotice).where(row)
 }
 
-async function send({ noticeId, people, text, page, createdAt, hoursLate, unanswered }: TakenNotice) {
+async function send({ noticeId, people, text, page, createdAt, hoursLate }: TakenNotice) {
   if (!people.length) return
-  // The process has ended during both earlier requests, so that nobody has deleted the notice.
-  if (unanswered > 2) throw new NoAnswer()
   const datedText = hoursLate > 1 ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
   if (!settings.notices.address && mayStandIn()) {
     simulateSending('通知', people.map(({ userName }) => userName).join('、'), `${datedText}\n${page}`)

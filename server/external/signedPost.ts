@@ -10,9 +10,6 @@ export class NoAnswer extends Error {
   override message = 'the gateway has not answered in time'
 }
 
-/** Milliseconds after which a gateway certainly has the message: Node gives up connecting after 10 seconds. */
-const longestConnecting = 12_000
-
 /**
  * Posts JSON to one of the gateways in the settings. `x-dizi-signature` is the HMAC-SHA256, in hexadecimal, of the
  * seconds in `x-dizi-time`, a dot and the body. The time lets a gateway refuse a message that somebody has copied and
@@ -25,14 +22,13 @@ export async function postSigned({ address, secret }: Gateway, message: object, 
   const body = JSON.stringify(message)
   const time = String(Math.floor(Date.now() / 1000))
   const signature = createHmac('sha256', secret).update(`${time}.${body}`).digest('hex')
-  const begun = performance.now()
   const response = await fetch(address, {
     method: 'POST',
     headers: { 'content-type': 'application/json', 'x-dizi-time': time, 'x-dizi-signature': signature },
     body,
     signal: AbortSignal.timeout(longestWait),
   }).catch((error: Error) => {
-    throw error.name === 'TimeoutError' || performance.now() - begun > longestConnecting ? new NoAnswer() : error
+    throw error.name === 'TimeoutError' ? new NoAnswer() : error
   })
   // Without reading it, each reply would keep a connection open for a while.
   await response.arrayBuffer().catch(() => {})

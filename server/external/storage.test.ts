@@ -1,10 +1,10 @@
 import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
-import { openTestServer } from '../testing/server'
+import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { readStoredFile, storeFile, signUpload } from './storage'
 
-const { server } = await openTestServer()
+const { server, signIn } = await openTestServer()
 const bucket = { host: 'https://bucket.example', accessId: 'id', accessSecret: 'secret', region: '' }
 const here = settings.storage
 afterEach(() => {
@@ -92,3 +92,36 @@ test('texts in the bucket come through this server, which declares their encodin
   expect(reply.headers.get('content-type')).toBe('text/plain; charset=gb18030')
   expect(Buffer.from(await reply.arrayBuffer())).toEqual(text)
 })
+
+test.each([
+  ['is unreachable', () => Promise.reject(new TypeError('fetch failed')), 503, true],
+  ['fails', async () => new Response('InternalError', { status: 500 }), 503, true],
+  ['has lost the files', async () => new Response('NoSuchKey', { status: 404 }), 404, false],
+])(
+  'if the bucket %s, documents and printed receipts tell whether to try again',
+  async (_state, answer, status, isBriefly) => {
+    settings.storage = bucket
+    const lin = await signIn('lin')
+    const teamId = await teamIdOfProduct(lin, 'appr')
+    const { obj: receipt } = await lin('/ossUpload/getSignature', { teamId, fileName: '收据.png', fileSize: 1 })
+    const { formId } = (await lin('/appr/form/getList', { teamId })).obj.list[0]
+    const application = { teamId, formId, ifDraft: 'Y', mainList: [], fileList: [receipt] }
+    const { applyId } = (await lin('/appr/apply/create', application)).obj
+    const open = async (path: string) => {
+      const headers = { cookie: `ASP.NET_SessionId=${lin.session}`, accept: 'text/html' }
+      const reply = await server.request(path, { headers })
+      return [reply.status, (await reply.text()).includes('文件暂时无法打开，请稍后再试')]
+    }
+    vi.stubGlobal('fetch', answer)
+    const log = vi.spyOn(console, 'error').mockReturnValue()
+    try {
+      for (const ending of ['pdf', 'txt']) {
+        expect(await open(`/files/${teamId}/${'0b'.repeat(16)}.${ending}`)).toEqual([status, isBriefly])
+      }
+      expect(await open(`/appr/apply/printNote?applyId=${applyId}&platform=web`)).toEqual([200, isBriefly])
+      expect(log.mock.calls.length > 0).toBe(isBriefly)
+    } finally {
+      log.mockRestore()
+    }
+  },
+)

@@ -12,6 +12,7 @@ import { pipeline } from 'node:stream/promises'
 import { fileKind, nameWithExtension, thumbnailAddress } from '../../rules/files'
 import { processPicture } from '../pictures/redraw'
 import { signingSecret } from '../secret'
+import { refuse } from '../calls/refusal'
 import { runInQueue, type InDatabase, type UseDatabase } from '../calls/queues'
 import { preparedQuery } from '../calls/prepared'
 import { settings } from '../settings'
@@ -110,9 +111,38 @@ export const readStoredFile = <Result>(
     : runInQueue('downloads', async () => read(await download(teamId, fileId)))
 
 async function download(teamId: string, fileId: string) {
-  const response = await fetch(fileAddress(teamId, fileId), { signal: AbortSignal.timeout(30_000) })
-  if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}`)
-  return Buffer.from(await response.arrayBuffer())
+  const content = await readFromBucket(teamId, fileId, (reply) => reply.arrayBuffer())
+  if (!content) throw new Error('the file is gone')
+  return Buffer.from(content)
+}
+
+/**
+ * Passes `read` the bucket's reply, and returns the result; undefined if the file is gone. Refuses the call if the
+ * bucket fails or `read` isn't done in time: the file would otherwise seem to be missing.
+ */
+async function readFromBucket<Result>(
+  teamId: string,
+  fileId: string,
+  read: (reply: Response) => Result | Promise<Result>,
+  range?: string,
+) {
+  const waiting = new AbortController()
+  const timer = setTimeout(() => waiting.abort(new Error('no answer in time')), 30_000)
+  try {
+    const reply = await fetch(fileAddress(teamId, fileId), {
+      // `fetch` would decompress a compressed file, and its `content-length` would then be wrong.
+      headers: { 'accept-encoding': 'identity', ...(range && { range }) },
+      signal: waiting.signal,
+    })
+    if (reply.status === 404) return undefined
+    if (!reply.ok) throw new Error(`HTTP ${reply.status}`)
+    return await read(reply)
+  } catch (error) {
+    logFailure('the object storage failed; check OSS_HOST', error)
+    refuse('文件暂时无法打开，请稍后再试')
+  } finally {
+    clearTimeout(timer)
+  }
 }
 
 const signatureOf = (policy: string) =>
@@ -233,30 +263,25 @@ export async function sendStoredFile(context: Context, teamId: string, fileId: s
     const sent = await fromDisk(join(folder(), teamId, fileId), teamId, fileId, fileName)(context, async () => {})
     return sent ?? context.notFound()
   }
-  const stored = await fetchFromBucket(teamId, fileId, context.req.header('range'))
-  if (!stored.ok) return context.notFound()
+  const headers = await safeHeaders(teamId, fileId, fileName)
+  const stored = await readFromBucket(teamId, fileId, (reply) => reply, context.req.header('range'))
+  if (!stored) return context.notFound()
   const kept = ['content-length', 'content-range', 'accept-ranges'].flatMap((header) => {
     const value = stored.headers.get(header)
     return value ? [[header, value]] : []
   })
   return new Response(stored.body, {
     status: stored.status,
-    headers: { ...Object.fromEntries(kept), ...(await safeHeaders(teamId, fileId, fileName)) },
+    headers: { ...Object.fromEntries(kept), ...headers },
   })
 }
-
-const fetchFromBucket = (teamId: string, fileId: string, range?: string) =>
-  fetch(fileAddress(teamId, fileId), {
-    // `fetch` would decompress a compressed file, and its `content-length` would then be wrong.
-    headers: { 'accept-encoding': 'identity', ...(range && { range }) },
-  })
 
 const startLength = 65_536
 
 async function readStart(teamId: string, fileId: string) {
   if (!usesDiskStorage()) {
-    const stored = await fetchFromBucket(teamId, fileId, `bytes=0-${startLength - 1}`)
-    return Buffer.from(await stored.arrayBuffer())
+    const start = await readFromBucket(teamId, fileId, (reply) => reply.arrayBuffer(), `bytes=0-${startLength - 1}`)
+    return Buffer.from(start ?? new ArrayBuffer())
   }
   const file = await open(join(folder(), teamId, fileId))
   try {

@@ -1,3 +1,4 @@
+import { eq } from 'drizzle-orm'
 import { createCipheriv, randomBytes } from 'node:crypto'
 import { expect, test, vi } from 'vitest'
 import { settings } from '../settings'
@@ -94,34 +95,64 @@ const [scanned, inside] = [
   '/connect/oauth2/authorize wx-inside snsapi_userinfo',
 ]
 
+const viaMenu = '点右上角“…”，选择“在浏览器打开”，再用手机App登录'
+
+/** Asks for the sign-in page as this browser. Returns its path, app id and scope, or the message if there is none. */
+async function askForSignInPage(browser: string) {
+  const headers = { 'content-type': 'application/json', 'user-agent': browser }
+  const body = JSON.stringify({ state: '12' })
+  const reply = await testServer.server.request('/center/login/getWebLogin', { method: 'POST', headers, body })
+  const { obj, msg } = (await reply.json()) as { obj: string | null; msg: string }
+  if (!obj) return msg
+  const { pathname, searchParams } = new URL(obj)
+  return [pathname, searchParams.get('appid'), searchParams.get('scope')].join(' ')
+}
+
 test.each([
-  ['WeChat on a phone', `${phone} MicroMessenger/8.0.50`, inside, '请用手机App，或在电脑上打开'],
+  ['WeChat on a phone', `${phone} MicroMessenger/8.0.50`, inside, `请${viaMenu}，或在电脑上打开`],
   ['WeChat on a computer', `${computer} MicroMessenger/7.0.20 WindowsWechat`, inside, scanned],
-  ['wxwork on a phone', `${phone} wxwork/4.1.28 MicroMessenger/7.0.1`, '请在微信中打开', '请用手机App，或在电脑上打开'],
-  ['an iPhone', `${phone} Version/17.5 Safari/604.1`, '请在微信中打开', '请用手机App，或在电脑上打开'],
-  ['an Android phone', `${chromeOn('Pixel 8')} Mobile Safari/537.36`, '请在微信中打开', '请用手机App，或在电脑上打开'],
+  [
+    'wxwork on a phone',
+    `${phone} wxwork/4.1.28 MicroMessenger/7.0.1`,
+    '请在微信中打开',
+    '请用手机App打开，或在电脑上打开',
+  ],
+  ['an iPhone', `${phone} Version/17.5 Safari/604.1`, '请在微信中打开', '请用手机App打开，或在电脑上打开'],
+  [
+    'an Android phone',
+    `${chromeOn('Pixel 8')} Mobile Safari/537.36`,
+    '请在微信中打开',
+    '请用手机App打开，或在电脑上打开',
+  ],
   ['an Android tablet', `${chromeOn('SM-X900')} Safari/537.36`, scanned, scanned],
   ['an iPad', `${phone.replace('iPhone', 'iPad')} Safari/604.1`, scanned, scanned],
   ['a computer', computer, scanned, scanned],
 ])('%s gets the sign-in page that works there', async (_where, browser, withAccount, withoutAccount) => {
-  const ask = async () => {
-    const headers = { 'content-type': 'application/json', 'user-agent': browser }
-    const body = JSON.stringify({ state: '12' })
-    const reply = await testServer.server.request('/center/login/getWebLogin', { method: 'POST', headers, body })
-    const { obj, msg } = (await reply.json()) as { obj: string | null; msg: string }
-    if (!obj) return msg
-    const { pathname, searchParams } = new URL(obj)
-    return [pathname, searchParams.get('appid'), searchParams.get('scope')].join(' ')
-  }
   settings.publicUrl = 'https://dizi.example.com'
+  settings.wechat.phone = { appId: 'wx-phone', secret: 'hidden' }
   settings.wechat.web = { appId: 'wx-web', secret: 'hidden' }
   try {
-    expect(await ask()).toBe(withoutAccount)
+    expect(await askForSignInPage(browser)).toBe(withoutAccount)
     settings.wechat.inside = { appId: 'wx-inside', secret: 'hidden' }
-    expect(await ask()).toBe(withAccount)
+    expect(await askForSignInPage(browser)).toBe(withAccount)
   } finally {
     settings.publicUrl = ''
-    settings.wechat.web = settings.wechat.inside = { appId: '', secret: '' }
+    settings.wechat.phone = settings.wechat.web = settings.wechat.inside = { appId: '', secret: '' }
+  }
+})
+
+test.each([
+  ['phone', `请${viaMenu}`, '请用手机App打开'],
+  ['web', '请在电脑上打开', '请在电脑上打开'],
+] as const)('if people can sign in by "%s" only, phones name no other way', async (via, inWeChat, elsewhere) => {
+  settings.publicUrl = 'https://dizi.example.com'
+  settings.wechat[via] = { appId: 'wx5', secret: 'hidden' }
+  try {
+    expect(await askForSignInPage(`${phone} MicroMessenger/8.0.50`)).toBe(inWeChat)
+    expect(await askForSignInPage(phone)).toBe(elsewhere)
+  } finally {
+    settings.publicUrl = ''
+    settings.wechat[via] = { appId: '', secret: '' }
   }
 })
 
@@ -135,7 +166,8 @@ test('a person has one account in the phone app, on the website and inside WeCha
   let preview = { is_snapshotuser: 1 } as object
   vi.stubGlobal('fetch', async (address: string) => {
     const { appid, secret, code, openid } = Object.fromEntries(new URL(address).searchParams)
-    if (openid) return Response.json({ openid, unionid: 'u', nickname: '何立夏' })
+    if (openid)
+      return Response.json({ openid, unionid: 'u', nickname: '何立夏', headimgurl: 'http://pictures.example/132' })
     const isRight = appid === `wx-${code}` && secret === `secret-${code}`
     return Response.json(isRight ? { openid: `${code}-id`, ...preview } : { errcode: 40029 })
   })
@@ -148,6 +180,7 @@ test('a person has one account in the phone app, on the website and inside WeCha
     preview = {}
     for (const via of ['inside', 'web', 'phone']) expect((await signIn(via)).state).toBe('success')
     expect(await accounts()).toBe(before + 1)
+    expect(await testServer.db.$count(account, eq(account.avatarUrl, 'https://pictures.example/132'))).toBe(1)
   } finally {
     vi.unstubAllGlobals()
     settings.wechat = wechat

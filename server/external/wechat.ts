@@ -80,10 +80,17 @@ export function webLoginAddress(returnTo: string, state: string, { isLocal, user
   if (isInsideWeChat(userAgent) && isReady('inside')) {
     return authorizePage('oauth2/authorize', 'inside', 'snsapi_userinfo', `${returnTo}?via=inside`, state)
   }
-  if (isOnPhone(userAgent) && signInWays.some(isReady)) {
-    refuse(isReady('inside') ? '请在微信中打开' : '请用手机App，或在电脑上打开')
-  }
+  if (isOnPhone(userAgent) && signInWays.some(isReady)) refuse(wayOutOfPhoneBrowser(userAgent))
   return isReady('web') ? authorizePage('qrconnect', 'web', 'snsapi_login', returnTo, state) : ''
+}
+
+/** Tells people where else they can open a page if their phone's browser can't sign in. */
+function wayOutOfPhoneBrowser(browser: string) {
+  if (isReady('inside')) return '请在微信中打开'
+  if (!isReady('phone')) return '请在电脑上打开'
+  // Links never lead from WeChat's browser to the phone app. From WeChat's menu, the phone opens them in the app.
+  const app = isInsideWeChat(browser) ? '点右上角“…”，选择“在浏览器打开”，再用手机App登录' : '用手机App打开'
+  return `请${app}${isReady('web') ? '，或在电脑上打开' : ''}`
 }
 
 function authorizePage(page: string, via: SignInWay, scope: string, returnTo: string, state: string) {
@@ -103,7 +110,8 @@ async function describe(token: string, openId: string, isNewcomerWelcome: boolea
     openId: person.openid!,
     unionId: person.unionid ?? '',
     userName: person.nickname || '微信用户',
-    avatarUrl: person.headimgurl ?? '',
+    // WeChat sends addresses with http, which the phone app can't show.
+    avatarUrl: person.headimgurl?.replace(/^http:/, 'https:') ?? '',
     isNewcomerWelcome,
   }
 }

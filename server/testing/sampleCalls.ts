@@ -29,6 +29,7 @@ import { workReport } from '../tables/workrept'
 import { teamTables } from '../database/teamTables'
 import type { Endpoint } from '../calls/endpoint'
 import { allEndpoints, routePatternOf, type FoundEndpoint } from '../calls/endpoints'
+import { inventoryKeyOf } from '../calls/guards'
 import { Refusal } from '../calls/refusal'
 
 /**
@@ -69,7 +70,7 @@ export const sampleTime = new Date(`${day} 09:00`)
 
 /** Adds two teams of every product, the caller's own and a foreign one, with a record or two in each table. */
 export async function addSampleTeams(db: Database) {
-  settings.inventoryKey = alwaysSent.key!
+  settings.inventoryKey = 'a long random key'
   const teams = Object.keys(products).flatMap((projectId) => [sampleTeam(projectId), sampleTeam(projectId, true)])
   for (const table of [account, company, ...teamTables.map(({ table }) => table)]) {
     await db.insert(table).values(teams.flatMap((team) => rowsOf(table, team)))
@@ -146,9 +147,12 @@ const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
 
 /**
  * Optional fields that tests always send. `platform` makes the server return printed documents as HTML, not PDF, so
- * that tests can search them. `key` is the password of the external inventory program.
+ * that tests can search them. `key` is the inventory program's, which opens the teams of one administrator.
  */
-const alwaysSent: Record<string, string> = { platform: 'a', key: 'a' }
+const alwaysSent: Record<string, (team: SampleTeam) => string> = {
+  platform: () => 'a',
+  key: ({ id }) => inventoryKeyOf(id),
+}
 
 /** True for text fields that hold a record's id. `fieldId` and the like aren't ids of records. */
 const namesId = (name: string) => /(Ids?|guid)$/i.test(name) && !/^(fieldId|wifi.*)$/i.test(name)
@@ -158,7 +162,7 @@ const namesEntry = (name: string) => /^(coName|cusStatus|groupName|level|recStat
 
 /** Returns a value that the field accepts: an id if possible, otherwise undefined if the field is optional. */
 export function sampleValue(name: string, field: any, team: SampleTeam): unknown {
-  if (alwaysSent[name]) return alwaysSent[name]
+  if (alwaysSent[name]) return alwaysSent[name](team)
   const takes = (value: unknown) => v.is(field, value)
   const { id, written } = team
   if (takes(id) && (!takes('a') || namesId(name))) return id

@@ -53,7 +53,8 @@ export const getList = query(
   { ifValue: v.optional(fields.yesNo, 'Y') },
   async ({ db, ...membership }, { teamId, ifValue }) => {
     if (ifValue === 'N' && !isSupervisor(membership)) refuseAccess()
-    return selectMembers(db)
+    const showsNumbers = ifValue === 'Y' && products[membership.team.projectId]!.members?.showsSupervisor
+    return selectMembers(db, { showsNumbers })
       .where(and(eq(teamMember.teamId, teamId), eq(teamMember.ifValue, ifValue)))
       .orderBy(
         sql`${teams.adminId} = ${teamMember.userId} desc, ${teamMember.role} = '主管' desc`,

@@ -4,7 +4,7 @@ import { invitationRoute, deepLinkPath } from '../../../rules/sharing'
 import { Answer, outsideTransaction, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyone, anyoneWithTeamLink, signedIn, type Team } from '../../calls/guards'
-import { Refusal } from '../../calls/refusal'
+import { Refusal, refuse } from '../../calls/refusal'
 import { qrCodeResponse } from '../../pictures/codes'
 import { readMobile, shopCodePicture } from '../../external/wechat'
 import { settings } from '../../settings'
@@ -17,8 +17,14 @@ import { team as teams } from '../../tables/teams'
  */
 const opened = {
   page: v.optional(v.pipe(v.string(), v.regex(/^([\w]+\/[\w/]+)?$/, '页面不正确')), ''),
-  url: v.optional(v.pipe(v.string(), v.maxLength(500, '地址太长'), v.regex(/^([\w/]*\?.*)?$/, '地址不正确')), ''),
+  url: v.optional(v.pipe(v.string(), v.regex(/^([\w/]*\?.*)?$/, '地址不正确')), ''),
 }
+
+/**
+ * Limit for the whole address in a QR code; those of the app have about 150 characters. Drawing much longer ones takes so
+ * much time that a stranger could keep the server busy.
+ */
+const longestAddress = 500
 
 /** Returns the route of the page that the QR code opens, or false if none is named. `url` alone lacks the team's id. */
 function routeOf({ projectId, teamId }: Team, page: string, url: string) {
@@ -47,7 +53,9 @@ export const getWxaCode = view(
       return new Response(code.bytes, { headers: { 'content-type': code.type } })
     }
     const route = (type === 'url' && routeOf(team, page, url)) || invitationRoute(team)
-    return qrCodeResponse((settings.publicUrl || `http://localhost:${settings.port}`) + deepLinkPath(route))
+    const address = (settings.publicUrl || `http://localhost:${settings.port}`) + deepLinkPath(route)
+    if (address.length > longestAddress) refuse('地址太长')
+    return qrCodeResponse(address)
   },
 )
 

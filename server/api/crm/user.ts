@@ -4,8 +4,7 @@ import * as fields from '../../calls/fields'
 import { administrator, anyMember, type Team } from '../../calls/guards'
 import type { Database } from '../../database'
 import type { YesNo } from '../../database/columns'
-import { refuse } from '../../calls/refusal'
-import { canNotify } from '../../external/notices'
+import { requireNotices } from '../../external/notices'
 import { switchDailyReports } from '../../domain/dailyReports'
 import { updateMember } from '../../domain/members'
 import { teamMember } from '../../tables/teams'
@@ -28,7 +27,7 @@ export const updatePermitUserIds = overwrite(
 
 /** Subscribes the caller to the daily report. */
 export const setSubscribe = overwrite(anyMember, {}, ({ db, team, member }) => {
-  if (!canNotify()) refuse('服务器尚未设置通知服务，无法推送')
+  requireNotices()
   return subscribe(db, team, member.userId, 'Y')
 })
 export const setUnSubscribe = overwrite(anyMember, {}, ({ db, team, member }) =>

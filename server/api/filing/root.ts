@@ -6,6 +6,7 @@ import { anyMember } from '../../calls/guards'
 import type { Database } from '../../database'
 import { deleteTree, rootManager } from '../../domain/filing/folders'
 import { currentMembersAmong } from '../../domain/members'
+import { requireNotices } from '../../external/notices'
 import { cabinetRoot } from '../../tables/filing'
 
 const everybody = 'all'
@@ -28,6 +29,7 @@ export const create = command(
   { rootType: v.picklist(['personal', 'share'], '请选择个人或共享'), ...permissions },
   async ({ db, member }, { teamId, rootType, rootName, ...sent }) => {
     const isShared = rootType === 'share'
+    if (isShared && sent.noticeAfterUpload) requireNotices('noticeAfterUpload')
     const [made] = await db
       .insert(cabinetRoot)
       .values({
@@ -75,6 +77,8 @@ export const updatePermit = overwrite(
   permissions,
   async ({ db, root }, { teamId, rootId, rootName, readerIds, editorIds, noticeAfterUpload }) => {
     const isShared = root.rootType === 'share'
+    if (isShared && noticeAfterUpload && noticeAfterUpload !== root.noticeAfterUpload)
+      requireNotices('noticeAfterUpload')
     await db
       .update(cabinetRoot)
       .set({

@@ -98,6 +98,23 @@ test('private values appear in no list, search or report for people who may not 
   expect(await seenBy(sun)).toEqual([false, 0])
 })
 
+test('a form’s link shows private fields only as far as public formulas need them, and nobody’s rights', async () => {
+  const secret = { ifPrivate: 'Y', remark: '给老客户打九折' }
+  const price = field('double', '公式框', { fieldData: '数量*评分' })
+  const fieldList = [field('qty', '数字框'), price, field('score', '数字框', secret), field('phone', '手机框', secret)]
+  const { formId } = await design({ fieldList, readUserIds: zhou.userId, createUserIds: sun.userId })
+  const seenBy = async (caller: Caller) => {
+    const { obj } = await caller('/form/form/getInfo', { formId })
+    const shown = obj.fieldList.map(({ fieldName, remark }: Record<string, string>) => fieldName + remark)
+    return [shown.join(), obj.readUserIds, obj.createUserIds]
+  }
+  const whole = '数量,双倍,评分给老客户打九折,电话给老客户打九折'
+  expect(await seenBy(lin)).toEqual([whole, zhou.userId, sun.userId])
+  expect(await seenBy(zhou)).toEqual([whole, zhou.userId, ''])
+  expect(await seenBy(sun)).toEqual(['数量,双倍,评分', '', sun.userId])
+  expect(await seenBy(outsider)).toEqual(['数量,双倍,评分', '', ''])
+})
+
 test('people without the right to read find only their own records', async () => {
   const { formId } = await design()
   const recId = await fillIn(lin, formId, { title: '机密' })

@@ -1,7 +1,7 @@
 import { and, asc, desc, eq, inArray, max } from 'drizzle-orm'
 import * as v from 'valibot'
 import { findRenamings } from '../../../rules/definedFields'
-import { formFieldTypes, problemWithFields } from '../../../rules/form'
+import { fieldsForPublic, formFieldTypes, problemWithFields } from '../../../rules/form'
 import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, signedIn, supervisor, type Member, type Team } from '../../calls/guards'
@@ -64,7 +64,10 @@ export const getMyPostFormList = query(signedIn, fields.paging, async ({ db, use
   return { list }
 })
 
-/** The form's design and the caller's rights, for everybody who has its link. */
+/**
+ * The form and the caller's rights, for everybody who has its link. Only people who may change the form get its whole
+ * design.
+ */
 export const getInfo = query(formVisitor, {}, async ({ db, record, userId, member }) =>
   designOf(db, record, { userId, member }),
 )
@@ -72,22 +75,28 @@ export const getInfo = query(formVisitor, {}, async ({ db, record, userId, membe
 async function designOf(db: Database, form: CustomForm, visitor: Visitor) {
   const { createdAt: _, ...design } = form
   const rights = rightsOn(form, visitor)
-  const dataAdminerId = form.dataAdminerId ?? ''
-  const [creators, readers] = [form.createUserIds, form.readUserIds].map((ids) => ids.split(',').filter(Boolean))
-  const userIds = [form.ownerUserId, dataAdminerId, ...(rights.administers ? [...creators!, ...readers!] : [])]
+  /** Of a list of people, others learn only whether they are in it themselves. */
+  const shownIds = (ids: string | null) =>
+    (ids ?? '').split(',').filter((userId) => userId && (rights.administers || userId === visitor.userId))
+  const dataAdminers = shownIds(form.dataAdminerId)
+  const [creators, readers] = [shownIds(form.createUserIds), shownIds(form.readUserIds)]
+  const userIds = [form.ownerUserId, ...dataAdminers, ...creators, ...readers]
   const people = await db
     .select({ userId: teamMember.userId, userName: teamMember.userName })
     .from(teamMember)
-    .where(and(eq(teamMember.teamId, form.teamId), inArray(teamMember.userId, userIds.filter(Boolean))))
-  const nameOf = (userId: string) => people.find((person) => person.userId === userId)?.userName ?? ''
-  const named = (userIds: string[] = []) => people.filter(({ userId }) => userIds.includes(userId))
+    .where(and(eq(teamMember.teamId, form.teamId), inArray(teamMember.userId, userIds)))
+  const named = (userIds: string[]) => people.filter(({ userId }) => userIds.includes(userId))
+  const nameOf = (userIds: string[]) => named(userIds)[0]?.userName ?? ''
   return {
     ...design,
-    dataAdminerId,
-    ownerUserName: nameOf(form.ownerUserId),
-    dataAdminerName: nameOf(dataAdminerId),
-    permitCreateUserList: rights.administers ? named(creators) : [],
-    permitReadUserList: rights.administers ? named(readers) : [],
+    fieldList: rights.seesPrivate ? form.fieldList : fieldsForPublic(form.fieldList),
+    createUserIds: creators.join(),
+    readUserIds: readers.join(),
+    dataAdminerId: dataAdminers.join(),
+    ownerUserName: nameOf([form.ownerUserId]),
+    dataAdminerName: nameOf(dataAdminers),
+    permitCreateUserList: named(creators),
+    permitReadUserList: named(readers),
     rights,
   }
 }

@@ -4,7 +4,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { stricterGuard, recordGuard } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
-import { canNotify, notify } from '../../external/notices'
+import { notify, requireNotices } from '../../external/notices'
 import { formManager, rightsOn } from '../../domain/form/records'
 import { isInTeam } from '../../domain/members'
 import { customForm, formNotice, formRecord } from '../../tables/form'
@@ -19,7 +19,7 @@ export const create = command(
     userList: fields.ids,
   },
   async ({ db, record: { formId, teamId }, member }, { detail, userList }) => {
-    if (!canNotify()) refuse('服务器尚未设置通知服务，无法发送')
+    requireNotices()
     const creators = db
       .select({ userId: formRecord.creatorUserId })
       .from(formRecord)

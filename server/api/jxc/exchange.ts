@@ -1,10 +1,10 @@
-import { and, eq, inArray } from 'drizzle-orm'
+import { and, eq, inArray, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { allPermitsOf, products } from '../../../products'
 import { command, deleted, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { inventoryProgram } from '../../calls/guards'
-import { refuse } from '../../calls/refusal'
+import { refuse, refuseAccess } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { companiesOf } from '../../domain/companies'
 import { pageOfInventoryCustomers } from '../../domain/jxc/customers'
@@ -32,11 +32,20 @@ import { team as teams } from '../../tables/teams'
 const ofTeam = { teamId: fields.id }
 const numbers = v.optional(listOf('单号', fields.requiredText('单号', 50)), [])
 
-async function peopleNamed(db: Database, userIds: readonly string[]) {
-  const isNamed = inArray(account.userId, [...userIds])
+/**
+ * Finds people by their ids. With `onlyAdminId`, strangers to this administrator count as missing: a company's program
+ * could otherwise read everybody's name by adding one id after the other to its team.
+ */
+async function peopleNamed(db: Database, userIds: readonly string[], onlyAdminId?: string) {
+  const isKnown = sql`${account.userId} in (
+    select theirs.user_id from team_member own join team_member theirs using (team_id)
+    where own.user_id = ${onlyAdminId} and own.if_value = 'Y' union all select ${onlyAdminId}::bigint)`
+  const isNamed = and(inArray(account.userId, [...userIds]), onlyAdminId ? isKnown : undefined)
   const found = await db.select().from(account).where(isNamed).orderBy(account.userId).for('update')
   const people = new Map(found.map((person) => [person.userId, person]))
-  return [...new Set(userIds)].map((userId) => people.get(userId) ?? refuse(`没有用户ID为${userId}的用户`))
+  const missing = (userId: string) =>
+    onlyAdminId ? `管理员的团队中没有用户ID为${userId}的成员，请先在App中邀请` : `没有用户ID为${userId}的用户`
+  return [...new Set(userIds)].map((userId) => people.get(userId) ?? refuse(missing(userId)))
 }
 
 /** Creates the team, or finds the one with this name and administrator, and saves the settings that were sent. */
@@ -60,8 +69,10 @@ export const saveTeam = command(
       [],
     ),
   },
-  async ({ db }, { teamName, adminId, coName, memberList, ...switches }) => {
-    const [administrator, ...people] = await peopleNamed(db, [adminId, ...memberList.map(({ userId }) => userId)])
+  async ({ db, onlyAdminId }, { teamName, adminId, coName, memberList, ...sent }) => {
+    if (onlyAdminId && adminId !== onlyAdminId) refuseAccess()
+    const userIds = [adminId, ...memberList.map(({ userId }) => userId)]
+    const [administrator, ...people] = await peopleNamed(db, userIds, onlyAdminId)
     const company = (await companiesOf(db, adminId)).find((company) => company.coName === coName)
     if (coName && !company) refuse(`管理员不在公司“${coName}”`)
     const isIt = and(eq(teams.projectId, 'jxc'), eq(teams.teamName, teamName), eq(teams.adminId, adminId))
@@ -72,7 +83,9 @@ export const saveTeam = command(
     const team =
       known ??
       (await startTeam(db, { projectId: 'jxc', teamName, coId: company?.coId, adminId }, administrator!.userName))
-    await changeSettings(db, team, switches as Record<string, string>)
+    // Names each setting, because `sent` also has the program's key, and every member can read the settings.
+    const { ifEnableApproveDoc, ifEnableBranch, ifEnableVat } = sent
+    await changeSettings(db, team, { ifEnableApproveDoc, ifEnableBranch, ifEnableVat } as Record<string, string>)
     await saveTeamMembers(db, team, people, memberList)
     return saved({ teamId: team.teamId })
   },
@@ -81,8 +94,8 @@ export const saveTeam = command(
 export const saveLevels = command(
   inventoryProgram,
   { ...ofTeam, levelNames: listOf('会员等级', fields.requiredText('会员等级', 50)) },
-  async ({ db }, { teamId, levelNames }) => {
-    await lockInventory(db, teamId)
+  async ({ db, onlyAdminId }, { teamId, levelNames }) => {
+    await lockInventory(db, { teamId, onlyAdminId })
     await replaceCustomerLevels(db, teamId, levelNames)
     return saved()
   },
@@ -91,19 +104,23 @@ export const saveLevels = command(
 export const saveQuotationList = command(
   inventoryProgram,
   { ...ofTeam, list: listOf('报价单', importedQuotation) },
-  async ({ db }, { teamId, list }) => {
-    await lockInventory(db, teamId)
+  async ({ db, onlyAdminId }, { teamId, list }) => {
+    await lockInventory(db, { teamId, onlyAdminId })
     await saveQuotations(db, teamId, list)
     return saved()
   },
 )
 
 const salesOf = (kind: 'so' | 'sd', label: string) =>
-  command(inventoryProgram, { ...ofTeam, list: listOf(label, importedSale) }, async ({ db }, { teamId, list }) => {
-    await lockInventory(db, teamId)
-    await saveSales(db, teamId, kind, list)
-    return saved()
-  })
+  command(
+    inventoryProgram,
+    { ...ofTeam, list: listOf(label, importedSale) },
+    async ({ db, onlyAdminId }, { teamId, list }) => {
+      await lockInventory(db, { teamId, onlyAdminId })
+      await saveSales(db, teamId, kind, list)
+      return saved()
+    },
+  )
 export const saveOrderList = salesOf('so', '销售订单')
 export const saveDeliveryList = salesOf('sd', '销售出库单')
 
@@ -111,8 +128,8 @@ export const saveDeliveryList = salesOf('sd', '销售出库单')
 const remove = command(
   inventoryProgram,
   { ...ofTeam, quotations: numbers, orders: numbers, deliveries: numbers },
-  async ({ db }, { teamId, quotations, orders, deliveries }) => {
-    await lockInventory(db, teamId)
+  async ({ db, onlyAdminId }, { teamId, quotations, orders, deliveries }) => {
+    await lockInventory(db, { teamId, onlyAdminId })
     const isOver = and(eq(quotation.teamId, teamId), inArray(quotation.quoNo, quotations))
     const over = await db.select({ quoId: quotation.quoId }).from(quotation).where(isOver)
     await removeQuotations(
@@ -134,8 +151,8 @@ export { remove as delete }
 export const getCustomerList = query(
   inventoryProgram,
   { ...ofTeam, ...fields.paging },
-  async ({ db }, { teamId, ...asked }) => {
-    await requireInventoryTeam(db, teamId)
+  async ({ db, onlyAdminId }, { teamId, ...asked }) => {
+    await requireInventoryTeam(db, { teamId, onlyAdminId })
     return { list: await pageOfInventoryCustomers(db, teamId, { keyword: '', ...asked }) }
   },
 )

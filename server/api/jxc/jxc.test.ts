@@ -1,8 +1,10 @@
+import { execSync } from 'node:child_process'
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { subtract } from '../../../rules/decimals'
 import { sentMessages } from '../../external/standIns'
 import { settings } from '../../settings'
-import { openSampleTeam, teamIdOfProduct } from '../../testing/server'
+import { openSampleTeam, teamIdOfProduct, type Caller } from '../../testing/server'
 
 const key = 'a long random key'
 const { testServer, lin, zhao, sun, teamId } = await openSampleTeam('jxc')
@@ -100,7 +102,11 @@ test('a quotation’s link opens for the customer while the quotation is approve
   const read = () => customer('/jxc/quo/getInfoByGuid', { teamId, guid })
   expect((await read()).msg).toBe('报价单不存在或已撤回')
   await zhao('/jxc/quo/approve', { teamId, quoIds: quoId })
-  expect((await read()).obj.quoNo).toBe('S1')
+  // The customer learns neither the salesperson and the editors nor any id.
+  expect((await read()).obj).toEqual({
+    ...{ guid, quoNo: 'S1', quoDate: '2026-03-01', cusName: '云栖咖啡', remark: '', quoTaxAmt: '339.02' },
+    itemList: [{ ...cake, taxPrice: '113.005', taxAmt: '339.02', prodSpec: '', remark: '', img: '' }],
+  })
   expect((await customer('/jxc/quo/getInfo', { quoId })).state).toBe('noMember')
 })
 
@@ -111,7 +117,9 @@ test('a team that is sent twice is created once, and only in a company of its ad
   expect((await bring('saveTeam', { ...team, coName: '别家' })).msg).toBe('管理员不在公司“别家”')
   const { obj } = await bring('saveTeam', { ...team, coName: '小满烘焙坊' })
   expect((await bring('saveTeam', team)).obj).toEqual(obj)
-  expect((await sun('/jxc/team/getInfo', obj)).obj).toMatchObject({ permitActs: ['quo_approve'], ifEnableVat: 'Y' })
+  const seen = await sun('/jxc/team/getInfo', obj)
+  expect(seen.obj).toMatchObject({ permitActs: ['quo_approve'], ifEnableVat: 'Y' })
+  expect(JSON.stringify(seen)).not.toContain(key)
 
   // If the team's quotations need no approval, even an approved one can be deleted.
   await bring('saveQuotationList', { ...obj, list: [{ ...quote, cusNo: '1', cusName: '老王', ifApprove: 'Y' }] })
@@ -124,6 +132,31 @@ test('a team that is sent twice is created once, and only in a company of its ad
   await bring('saveLevels', { ...obj, levelNames: ['二级'] })
   const { list } = (await bring('getCustomerList', obj)).obj
   expect(list).toHaveLength(1)
+})
+
+test('a key made for one administrator, as exchange.md says, opens only that person’s teams', async () => {
+  const [, command] = /^(node .*) 100123$/m.exec(readFileSync('server/api/jxc/exchange.md', 'utf8'))!
+  const keyOf = ({ userId }: Caller) =>
+    execSync(`${command} ${userId}`, { env: { ...process.env, INVENTORY_KEY: key }, encoding: 'utf8' }).trim()
+  const [own, other] = [keyOf(lin), keyOf(zhao)]
+  const stranger = await testServer.signIn('new')
+  const team = { teamName: '三号仓', adminId: lin.userId }
+  const withMember = (userId: string) => ({ ...team, memberList: [{ userId, permitActs: [] }] })
+  expect((await bring('saveTeam', { ...withMember(sun.userId), key: own })).state).toBe('success')
+  expect((await bring('getCustomerList', { key: own })).state).toBe('success')
+
+  expect((await bring('saveTeam', { ...team, key: other })).state).toBe('noPermit')
+  // Neither teams nor people of others differ from those that don't exist.
+  for (const id of [teamId, '600600600600']) {
+    expect(await bring('getCustomerList', { key: other, teamId: id })).toMatchObject({ msg: '没有这个进销存团队' })
+  }
+  for (const id of [stranger.userId, '999999']) {
+    const msg = `管理员的团队中没有用户ID为${id}的成员，请先在App中邀请`
+    expect(await bring('saveTeam', { ...withMember(id), key: own })).toMatchObject({ msg })
+  }
+  expect((await bring('getCustomerList', { key: `${zhao.userId}${own.slice(own.indexOf('-'))}` })).state).toBe(
+    'noPermit',
+  )
 })
 
 test.each([

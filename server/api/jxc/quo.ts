@@ -6,7 +6,13 @@ import { refuse } from '../../calls/refusal'
 import type { YesNo } from '../../database/columns'
 import type { Database } from '../../database'
 import { noteResponse, printFields } from '../../printing/note'
-import { findQuotation, listQuotations, removeQuotations, toPrintedQuotation } from '../../domain/jxc/quotations'
+import {
+  findQuotation,
+  listQuotations,
+  removeQuotations,
+  shownToCustomer,
+  toPrintedQuotation,
+} from '../../domain/jxc/quotations'
 import { quotation } from '../../tables/jxc'
 import { settingsOf } from '../../domain/teamRecord'
 
@@ -36,7 +42,8 @@ export const getInfoByGuid = query(
   { teamId: fields.id, guid: fields.requiredText('报价单') },
   async ({ db }, { teamId, guid }) => {
     const isSent = and(eq(quotation.teamId, teamId), eq(quotation.guid, guid), eq(quotation.ifApprove, 'Y'))
-    return (await findQuotation(db, isSent)) ?? refuse('报价单不存在或已撤回')
+    const found = (await findQuotation(db, isSent)) ?? refuse('报价单不存在或已撤回')
+    return shownToCustomer(found)
   },
 )
 

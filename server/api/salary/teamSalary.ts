@@ -8,7 +8,7 @@ import * as fields from '../../calls/fields'
 import { recordGuard, supervisor } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { canNotify, notify } from '../../external/notices'
+import { notify, requireNotices } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
 import { currentMembersAmong, isInTeam } from '../../domain/members'
 import { dateIfNameRepeats, wholeSlip } from '../../domain/salary/payslips'
@@ -162,7 +162,7 @@ export const recallSendAll = command(ofTeam, {}, async ({ db, record }) => {
 })
 
 export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record }) => {
-  if (!canNotify()) refuse('服务器尚未设置通知服务，无法提醒')
+  requireNotices()
   const unread = await db
     .select({ userId: sql<string>`${payslip.userId}::text` })
     .from(payslip)

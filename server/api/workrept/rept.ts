@@ -15,7 +15,7 @@ import {
 } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { notify } from '../../external/notices'
+import { canNotify, notify } from '../../external/notices'
 import { randomSecretId } from '../../randomIds'
 import { rowsContaining } from '../../database/longTexts'
 import { commentsOn, commentPaging, removeReactions } from '../../domain/comments'
@@ -130,7 +130,7 @@ export const getLastInfo = query(anyMember, { reptType }, async ({ db, team, mem
     toUser: toUser.ifValue === 'Y' ? toUser : undefined,
     copyToUserList: stayed,
     copyToUserIds: copyToUserIds === 'all' ? 'all' : stayed.map(({ userId }) => userId).join(),
-    push,
+    push: canNotify() ? push : ('NONE' as const),
   }
 })
 

@@ -3,7 +3,7 @@ import type { ApprovalField } from '../../../rules/appr'
 import { formatDate } from '../../../rules/dates'
 import { fileKind } from '../../../rules/files'
 import type { Team } from '../../calls/guards'
-import { refuse, refuseGone } from '../../calls/refusal'
+import { refuse, refuseGone, Refusal } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { readStoredFile } from '../../external/storage'
 import type { Facts, PrintedNote, PrintedPicture } from '../../printing/note'
@@ -78,13 +78,15 @@ const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Rea
 /** Limit for the pictures of one document, about a hundred photos: the server builds the document in memory. */
 const maxBytes = 25_000_000
 
-/** Reads and shrinks the pictures among these files. Skips other files and those that can't be read. */
+/** Reads and shrinks the pictures among these files. Skips other files, and pictures that are gone or damaged. */
 async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
   const drawn: PrintedPicture[] = []
   let bytes = 0
   for (const { fileId, ...picture } of files) {
     if (fileKind(fileId) !== 'picture') continue
-    const parts = await readStoredFile(teamId, fileId, drawForPrinting).catch(() => undefined)
+    const parts = await readStoredFile(teamId, fileId, drawForPrinting).catch((error) => {
+      if (error instanceof Refusal) throw error
+    })
     if (!parts) continue
     drawn.push({ ...picture, parts })
     for (const { length } of parts) bytes += length

@@ -206,11 +206,14 @@ export type NoteRecord = Awaited<ReturnType<typeof readNotes>>[number]
 export const readStockNote = async (db: Database, { noteId }: Pick<Note, 'noteId'>) =>
   (await readNotes(db, eq(stockNote.noteId, noteId)))[0]!
 
-/** Finds a stock note by the id in its link. Leaves out prices, because the link may have been sent to a stranger. */
+/**
+ * Finds a stock note by the id in its link. Leaves out prices and who changed the note, because the link may have been
+ * sent to a stranger.
+ */
 export async function readSharedNote(db: Database, teamId: string, guid: string) {
   const [note] = await readNotes(db, and(eq(stockNote.guid, guid), eq(stockNote.teamId, teamId)))
   if (!note) refuse('单据不存在或已被删除')
-  const { amount: _, ...rest } = note
+  const { amount: _amount, refId: _refId, editorId: _editorId, editorName: _name, editDate: _date, ...rest } = note
   return { ...rest, itemList: note.itemList.map(({ price: _price, amount: _amount, ...line }) => line) }
 }
 

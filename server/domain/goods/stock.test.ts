@@ -261,14 +261,16 @@ test('a note with an invalid line is not saved at all', async () => {
   expect(await stockOf(eggs)).toBe('0')
 })
 
-test('a partner can open a note by its link, but sees no prices', async () => {
+test('a partner can open a note by its link, but sees neither prices nor who changed it', async () => {
   const bread = await add('面包', { initQty: 9 })
   const { obj } = await note(lin, 'out', '', [bread, 2, '7.5'])
-  const { guid } = (await lin('/stock/stockout/getInfo', obj)).obj
+  await lin('/stock/stockout/update', { ...obj, itemList: [{ prodId: bread, qty: 2, price: '7.5' }] })
+  const { guid, editorName } = (await lin('/stock/stockout/getInfo', obj)).obj
+  expect(editorName).toBe('林小满')
   const stranger = await testServer.signIn('new')
   const sent = await stranger('/stock/stockout/getInfoByGuid', { teamId, guid })
   expect(sent.obj.itemList).toMatchObject([{ prodName: '面包', qty: '2' }])
-  expect(JSON.stringify(sent)).not.toMatch(/7\.5|15\.00/)
+  expect(JSON.stringify(sent)).not.toMatch(/7\.5|15\.00|林小满/)
   expect((await stranger('/stock/stockout/getInfo', obj)).state).toBe('noMember')
   expect((await stranger('/stock/stockin/getInfo', { inId: obj.outId })).state).toBe('error')
 })

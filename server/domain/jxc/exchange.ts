@@ -73,17 +73,28 @@ export const importedQuotation = v.object({
   itemList: v.pipe(listOf('商品', sentQuotationLine), v.nonEmpty('请传入商品')),
 })
 
-const inventoryTeam = (teamId: string) =>
-  and(eq(teams.teamId, teamId), eq(teams.projectId, 'jxc'), eq(teams.ifValue, 'Y'))
+/** The inventory team that a program names. `onlyAdminId` is set if its key only opens this administrator's teams. */
+interface NamedTeam {
+  teamId: string
+  onlyAdminId: string | undefined
+}
 
-export async function requireInventoryTeam(db: Database, teamId: string) {
-  if (!(await db.$count(teams, inventoryTeam(teamId)))) refuse('没有这个进销存团队')
+const inventoryTeam = ({ teamId, onlyAdminId }: NamedTeam) =>
+  and(
+    eq(teams.teamId, teamId),
+    eq(teams.projectId, 'jxc'),
+    eq(teams.ifValue, 'Y'),
+    onlyAdminId ? eq(teams.adminId, onlyAdminId) : undefined,
+  )
+
+export async function requireInventoryTeam(db: Database, named: NamedTeam) {
+  if (!(await db.$count(teams, inventoryTeam(named)))) refuse('没有这个进销存团队')
 }
 
 /** Locks the team until the transaction ends: otherwise, two simultaneous calls could add the same customer twice. */
-export async function lockInventory(db: Database, teamId: string) {
-  await db.select({ teamId: teams.teamId }).from(teams).where(inventoryTeam(teamId)).for('update')
-  await requireInventoryTeam(db, teamId)
+export async function lockInventory(db: Database, named: NamedTeam) {
+  await db.select({ teamId: teams.teamId }).from(teams).where(inventoryTeam(named)).for('update')
+  await requireInventoryTeam(db, named)
 }
 
 /**

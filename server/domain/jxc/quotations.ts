@@ -86,6 +86,19 @@ export async function findQuotation(db: Database, matches: SQL | undefined) {
 }
 type QuotationRecord = NonNullable<Awaited<ReturnType<typeof findQuotation>>>
 
+/** What a customer sees of a quotation. Whoever opens its link gets nothing else. */
+export const shownToCustomer = ({ guid, quoNo, quoDate, cusName, remark, quoTaxAmt, itemList }: QuotationRecord) => ({
+  guid,
+  quoNo,
+  quoDate,
+  cusName,
+  remark,
+  quoTaxAmt,
+  itemList: itemList.map(({ prodName, prodSpec, unit, qty, taxPrice, taxAmt, remark, img }) => {
+    return { prodName, prodSpec, unit, qty, taxPrice, taxAmt, remark, img }
+  }),
+})
+
 export const toPrintedQuotation = ({ teamName, settings }: Team, record: QuotationRecord): PrintedNote => ({
   teamName,
   title: '报价单',

@@ -27,7 +27,7 @@ export const toggleApproval = ({ quoId, ifApprove }: Approvable) =>
 /** Page for editing quotations. The app lacks it, so `openModule` tells people to use a computer. */
 export const quotationEditorLink = { name: '报价单', path: '/jxc/quo/edit' }
 
-export const quotedToRecordLine = (line: Quotation['itemList'][number]): RecordLine => ({
+export const quotedToRecordLine = (line: ObjOf<'/jxc/quo/getInfoByGuid'>['itemList'][number]): RecordLine => ({
   name: line.prodName,
   text: `数量:${line.qty}${line.unit} 单价:${line.taxPrice}`,
   note: [line.prodSpec && `规格:${line.prodSpec}`, line.remark && `备注:${line.remark}`].filter(Boolean).join(' '),
