@@ -112,7 +112,7 @@ interface OwnPage {
   showsExamScore?: boolean
   /** Heading above name and mobile number if members can't change them themselves. */
   fixedDetails?: string
-  /** Switch for a personal setting of the member. `paths` are server paths below `<projectId>/user/`. */
+  /** Switch with which the member subscribes to notices. `paths` are server paths below `<projectId>/user/`. */
   choice?: { label: string; note: string; flag: string; paths: { on: string; off: string } }
 }
 
