@@ -89,6 +89,7 @@ test.each([
     await newcomer.sees(name)
     expect(await product.hasRight(teamId), 'has the right of the role chosen on admission').toBe(isTrustedAtOnce)
     await owner.open(roster)
+    await owner.type('搜索', '139 1234 5678')
     await row(owner, name).click()
     await owner.page.getByRole('radio', { checked: false }).first().click()
     await owner.sees('设置成功')
