@@ -44,7 +44,7 @@ const serverTests: TestProjectConfiguration[] = findPostgres()
         test: {
           ...server,
           name: 'embedded',
-          include: ['server/{database/{runningTotals,migrations},calls/calls,domain/backups}.test.ts'],
+          include: ['server/{database/{runningTotals,migrations},calls/calls,domain/backups,api/crm/selling}.test.ts'],
         },
       },
     ]

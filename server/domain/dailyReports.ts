@@ -2,6 +2,7 @@ import dayjs from 'dayjs'
 import { and, eq, getTableColumns, lt } from 'drizzle-orm'
 import { previousDay, formatDate, now } from '../../rules/dates'
 import type { Team } from '../calls/guards'
+import { runInQueue } from '../calls/queues'
 import type { Database } from '../database'
 import type { YesNo } from '../database/columns'
 import { inTransaction } from '../database/inTransaction'
@@ -49,7 +50,8 @@ export async function sendDailyReports(db: Database, at = now()) {
     .where(lt(reportReader.reportedUntil, until))
   for (const { team, ...reader } of readers) {
     if (lastEvening(localTimeOf(team, reader.reportedUntil)) === lastEvening(localTimeOf(team, until))) continue
-    await sendReport(db, team, reader, until).catch((error) => logFailure('daily report not sent', error))
+    const sending = runInQueue('scheduled notices', () => sendReport(db, team, reader, until))
+    await sending.catch((error) => logFailure('daily report not sent', error))
   }
 }
 

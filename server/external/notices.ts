@@ -1,8 +1,9 @@
 import dayjs from 'dayjs'
-import { and, desc, eq, getTableColumns, inArray, lte, not, sql } from 'drizzle-orm'
+import { and, desc, eq, inArray, lte, not, sql } from 'drizzle-orm'
 import { noNoticesMessage } from '../../rules/notices'
-import { isSamplePerson } from '../calls/samplePeople'
+import { runInQueue } from '../calls/queues'
 import { refuse } from '../calls/refusal'
+import { isSamplePerson } from '../calls/samplePeople'
 import type { Database } from '../database'
 import { afterCommit, inTransaction } from '../database/inTransaction'
 import { logFailure } from '../log'
@@ -52,7 +53,7 @@ export async function deliverNotices(db: Database): Promise<void> {
   underWay++
   const others: Promise<void>[] = []
   try {
-    for (let notice; (notice = await takeNotice(db));) {
+    for (let notice; (notice = await runInQueue('notices', () => takeNotice(db)));) {
       others.push(deliverNotices(db))
       await deliver(db, notice)
     }
@@ -83,15 +84,9 @@ const takeNotice = (db: Database) =>
     const age = sql`now() - ${unsentNotice.createdAt}`
     const [notice] = await open
       .update(unsentNotice)
-      .set({
-        nextTryAt: sql`now() + greatest(interval '5 minutes', least(${age}, interval '24 hours' - (${age})))`,
-        unanswered: sql`${unsentNotice.unanswered} + 1`,
-      })
+      .set({ nextTryAt: sql`now() + greatest(interval '5 minutes', least(${age}, interval '24 hours' - (${age})))` })
       .where(eq(unsentNotice.noticeId, due))
-      .returning({
-        ...getTableColumns(unsentNotice),
-        hoursLate: sql<number>`(extract(epoch from ${age}) / 3600)::float`,
-      })
+      .returning()
     return notice && { ...notice, people: await readPeople(open, notice.userIds) }
   })
 
@@ -117,26 +112,25 @@ const hasOwnPhone = () => (settings.publicUrl ? not(isSamplePerson(account.userI
 type TakenNotice = NonNullable<Awaited<ReturnType<typeof takeNotice>>>
 
 async function deliver(db: Database, notice: TakenNotice) {
-  const { noticeId, unanswered, hoursLate } = notice
-  const row = eq(unsentNotice.noticeId, noticeId)
+  const row = eq(unsentNotice.noticeId, notice.noticeId)
+  const hoursLate = dayjs().diff(notice.createdAt, 'hour', true)
   try {
-    await send(notice)
+    await send(notice, hoursLate > 1)
   } catch (error) {
-    const mayHaveArrived = error instanceof NoAnswer
-    if (mayHaveArrived ? unanswered < 2 : hoursLate < 24) {
-      const values = { unanswered: unanswered - (mayHaveArrived ? 0 : 1) }
-      await db.update(unsentNotice).set(values).where(row)
+    const unanswered = notice.unanswered + (error instanceof NoAnswer ? 1 : 0)
+    if (unanswered < 2 && hoursLate < 24) {
+      await db.update(unsentNotice).set({ unanswered }).where(row)
       return logFailure('notice not delivered yet', error)
     }
     // The log only counts repeats of an error: given the error itself, it might not mention this.
-    logFailure('notice given up', `the gateway has not ${mayHaveArrived ? 'answered twice' : 'accepted it for a day'}`)
+    logFailure('notice given up', `the gateway has not ${unanswered < 2 ? 'accepted it for a day' : 'answered twice'}`)
   }
   await db.delete(unsentNotice).where(row)
 }
 
-async function send({ noticeId, people, text, page, createdAt, hoursLate }: TakenNotice) {
+async function send({ noticeId, people, text, page, createdAt }: TakenNotice, isLate: boolean) {
   if (!people.length) return
-  const datedText = hoursLate > 1 ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
+  const datedText = isLate ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
   if (!settings.notices.address && mayStandIn()) {
     simulateSending('通知', people.map(({ userName }) => userName).join('、'), `${datedText}\n${page}`)
   } else {

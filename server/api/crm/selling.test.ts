@@ -1,4 +1,4 @@
-import { and, eq, gt, sql, type SQL } from 'drizzle-orm'
+import { eq, gt, sql, type SQL } from 'drizzle-orm'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { addDays, dateWithWeekday, today } from '../../../rules/dates'
 import { deliverNotices } from '../../external/notices'
@@ -164,8 +164,8 @@ describe('reminders that are due', () => {
     const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
     settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
     expect(await sendDue()).toEqual([])
-    const hasFailed = and(eq(unsentNotice.unanswered, 0), gt(unsentNotice.nextTryAt, sql`now()`))
-    await expect.poll(() => db.$count(unsentNotice, hasFailed)).toBe(names.length)
+    const wasTried = gt(unsentNotice.nextTryAt, sql`now()`)
+    await expect.poll(() => db.$count(unsentNotice, wasTried)).toBe(names.length)
     settings.notices = notices
     await sun('/crm/remind/setFinish', { remindId: finished })
     await sun('/crm/remind/update', { remindId: moved, detail: '改期了', remindDate: later })
@@ -174,6 +174,22 @@ describe('reminders that are due', () => {
     expect(await sendDue()).toEqual(['孙芒种: 提醒：试吃'])
     await timePasses(moved!)
     expect(await sendDue()).toEqual(['孙芒种: 提醒：改期了'])
+    complaint.mockRestore()
+  })
+
+  test('keep nobody waiting, however many there are', async () => {
+    const { notices } = settings
+    const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
+    settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
+    const due = { teamId, userId: sun.userId, subject: '', detail: '收款', remindDate: justNow }
+    await db.insert(reminder).values(Array(100).fill(due))
+    let chancesForOthers = 0
+    const timer = setInterval(() => chancesForOthers++, 1)
+    await sendReminders(db)
+    clearInterval(timer)
+    expect(chancesForOthers).toBeGreaterThan(50)
+    settings.notices = notices
+    await db.delete(unsentNotice)
     complaint.mockRestore()
   })
 

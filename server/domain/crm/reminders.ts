@@ -1,6 +1,7 @@
 import { and, asc, desc, eq, exists, inArray, isNotNull, not, sql, type SQL } from 'drizzle-orm'
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
 import type { Membership } from '../../calls/guards'
+import { runInQueue } from '../../calls/queues'
 import type { Database } from '../../database'
 import type { Paging } from '../../database/paging'
 import { inTransaction } from '../../database/inTransaction'
@@ -93,7 +94,10 @@ export async function sendReminders(db: Database) {
     .where(and(isDue, exists(membership)))
     .groupBy(reminder.teamId, reminder.userId, ofToday)
     .orderBy(sql`min(${reminder.remindDate})`)
-  for (const notice of notices) await sendNotice(db, notice).catch((error) => logFailure('reminder not sent', error))
+  for (const notice of notices) {
+    const sending = runInQueue('scheduled notices', () => sendNotice(db, notice))
+    await sending.catch((error) => logFailure('reminder not sent', error))
+  }
 }
 
 /**
