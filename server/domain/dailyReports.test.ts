@@ -1,4 +1,4 @@
-import { eq, sql } from 'drizzle-orm'
+import { eq, gt, sql } from 'drizzle-orm'
 import { afterEach, expect, test, vi } from 'vitest'
 import { deliverNotices } from '../external/notices'
 import { sentMessages } from '../external/standIns'
@@ -55,7 +55,7 @@ test('a report that could not be sent is sent later', async () => {
   const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
   settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
   expect(await reportsAt('10 20:10')).toEqual([])
-  await expect.poll(() => complaint.mock.calls).toHaveLength(1)
+  await expect.poll(() => db.$count(unsentNotice, gt(unsentNotice.nextTryAt, sql`now()`))).toBe(1)
   complaint.mockRestore()
   settings.notices = notices
   await db.update(unsentNotice).set({ nextTryAt: sql`now()` })
