@@ -10,6 +10,8 @@ export interface PaySheet {
    * titles.
    */
   titles: string[]
+  /** Columns that the lists have in common; "" if they aren't known. */
+  columns?: PayColumns
   rows: string[][]
   /** The cells from which `rows` was made. */
   sources: Row[]
@@ -68,59 +70,100 @@ export function readPaySheet(
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
   const all = written.map((row, index): Row => Array.from({ length: width }, (_, column) => filled(row[column], index)))
-  const nameColumnsOf = nameTitle ? (row: Row) => columnsNamed(nameTitle, row) : findNameTitles(all)
   fillMerged(
     all,
     merged.filter(({ column }) => column < width),
   )
 
   const filledRows = all.filter((row) => row.some(Boolean))
-  const { titles, sources } = filledRows.some((row) => nameColumnsOf(row).length)
-    ? joined(readTables(filledRows, nameColumnsOf))
-    : { titles: [], sources: filledRows }
+  const lists = readTables(filledRows, nameTitle)
+  const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
+    ? joined(lists, nameTitle)
+    : { titles: [], columns: noColumns, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
-  return { titles, rows, sources, hidden: new Set(rows.filter(isHidden)) }
+  return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)) }
 }
 
-const columnsNamed = (title: string, row: Row) =>
-  row.flatMap((cell, column) => (cell && bare(cell.text) === bare(title) ? column : []))
-
-type NameColumnsOf = (row: Row) => number[]
+/** The rows with titles, and in each the columns of names: none if their title isn't known. */
+type TitleRows = Map<Row, number[]>
 
 interface List {
+  /** Empty if it isn't known which column has the names. */
   titles: string[]
   rows: Row[]
 }
 
-function readTables(rows: Row[], nameColumnsOf: NameColumnsOf): List[] {
-  const beside = findTableBeside(rows, nameColumnsOf)
+const noColumns = { userNameField: '', payAmtField: '' }
+
+function readTables(rows: Row[], nameTitle?: string): List[] {
+  const titleRows = findTitles(rows, nameTitle)
+  const beside = findTableBeside(rows, titleRows)
   if (beside) {
     const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
-    return parts.flatMap((part) => readTables(part, nameColumnsOf))
+    return parts.flatMap((part) => readTables(part, nameTitle))
   }
-  const rest = joinHeadings(rows, nameColumnsOf)
-  const toNextList = () => rest.findIndex((row) => nameColumnsOf(row).length)
-  rest.splice(0, toNextList())
-  const lists: List[] = []
+  const rest = joinHeadings(rows, titleRows)
+  const takeRows = (start: number) => {
+    const next = rest.findIndex((row, index) => index >= start && titleRows.has(row))
+    return rest.splice(0, next < 0 ? rest.length : next)
+  }
+  const unread = (rows: Row[]): List => ({
+    titles: [],
+    rows: rows.some((row) => row.some(showsAmount)) ? rows : [],
+  })
+  const lists = [unread(takeRows(0))]
   let titles: Row = []
   while (rest.length) {
-    const nameColumns = nameColumnsOf(rest[0]!)
-    titles = withEarlierHeadings(takeTitles(rest, nameColumns[0]!), titles)
-    const people = rest.splice(0, toNextList() < 0 ? rest.length : toNextList())
-    lists.push(...readBeside(titles, people, nameColumns))
+    const nameColumns = titleRows.get(rest[0]!)!
+    if (nameColumns.length) {
+      titles = withEarlierHeadings(takeTitles(rest, nameColumns[0]!), titles)
+      lists.push(...readBeside(titles, takeRows(0), nameColumns))
+    } else lists.push(unread(takeRows(1)))
   }
   return lists
+}
+
+const columnsWith = (row: Row, fits: (text: string) => boolean) =>
+  row.flatMap((cell, column) => (cell && fits(cell.text) ? column : []))
+
+/** Finds the rows of texts above figures. Each begins a list. */
+function findTitles(rows: Row[], nameTitle?: string): TitleRows {
+  const found: TitleRows = new Map()
+  for (const [index, row] of rows.entries()) {
+    const chosen = nameTitle ? columnsWith(row, (text) => bare(text) === bare(nameTitle)) : []
+    const known = bestOf(nameTitles, textsOf(row)) ?? []
+    if (chosen.length) found.set(row, chosen)
+    else if (countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1))
+      found.set(
+        row,
+        columnsWith(row, (text) => known.includes(text)),
+      )
+  }
+  return found
+}
+
+/** Counts what speaks for a row of titles: different texts right above amounts, and known titles. */
+function countTitleSigns(row: Row, below: Row = []) {
+  const texts = row.flatMap((cell, column) =>
+    cell && !showsAmount(cell) && showsAmount(below[column]) ? bare(cell.text) : [],
+  )
+  const count = (kinds: RegExp[]) => row.filter((cell) => cell && bestOf(kinds, [cell.text])).length
+  return (
+    new Set(texts.filter((text) => /\p{L}/u.test(text))).size +
+    3 * count(nameTitles.slice(0, 2)) +
+    count([otherNameTitle, ...netTitles])
+  )
 }
 
 /**
  * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
  * other. Returns the first column of the right table.
  */
-function findTableBeside(rows: Row[], nameColumnsOf: NameColumnsOf) {
+function findTableBeside(rows: Row[], titleRows: TitleRows) {
   let above: number[] = []
-  for (const row of rows.filter((row) => nameColumnsOf(row).length)) {
-    const names = nameColumnsOf(row)
+  for (const [row, names] of titleRows) {
+    if (!names.length) continue
     const person = above.find((column) => row[column] && !names.includes(column))
     if (person !== undefined && row.some(showsAmount)) {
       const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
@@ -151,20 +194,6 @@ function filled(cell: Cell, row: number): FilledCell | undefined {
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
 const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
-
-/** Returns a function that finds the columns where a row has a title for names, such as "姓名". */
-function findNameTitles(rows: Row[]) {
-  const columnsOf = (row: Row, kind: RegExp) =>
-    row.flatMap((cell, column) => (cell && kind.test(bare(cell.text)) ? column : []))
-  const fits = (row: Row, kind: RegExp) =>
-    columnsOf(row, kind).length > 0 &&
-    // "员工" is a title only if the row also has a title for amounts: otherwise it is somebody's job.
-    (kind !== holderTitle || row.some((cell) => bestOf(amountTitles, textsOf([cell])))) &&
-    // Headings and remarks may contain "姓名", too.
-    (kind !== otherNameTitle || (row.filter(Boolean).length > 1 && !row.some(showsAmount)))
-  const used = nameTitles.find((kind) => rows.some((row) => fits(row, kind)))
-  return (row: Row) => (used && fits(row, used) ? columnsOf(row, used) : [])
-}
 
 /**
  * Copies the text of a merged cell into each of its rows, but not the number: if an amount is merged over several people,
@@ -218,18 +247,18 @@ function headingOver(column: number, above: Row, titles: Row) {
 }
 
 /** Joins the titles in each row with "姓名" with the headings above them, and removes the rows of these headings. */
-function joinHeadings(rows: Row[], nameColumnsOf: NameColumnsOf) {
+function joinHeadings(rows: Row[], titleRows: TitleRows) {
   const joined: Row[] = []
   for (const row of rows) {
-    const nameColumns = nameColumnsOf(row)
+    const nameColumns = titleRows.get(row) ?? []
     const titles = [row]
-    while (nameColumns.length && joined.length && !nameColumnsOf(joined.at(-1)!).length) {
+    while (nameColumns.length && joined.length && !titleRows.get(joined.at(-1)!)?.length) {
       const headings = findHeadings(joined.at(-1)!, row, nameColumns)
       if (!headings.some(Boolean)) break
       titles.unshift(headings)
       joined.pop()
     }
-    joined.push(titles.reduce((above, below) => underHeadings(above, below)))
+    joined.push(Object.assign(row, titles.reduce(underHeadings)))
   }
   return joined
 }
@@ -275,10 +304,8 @@ function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
   const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
   return starts.map((start, listIndex) => {
     const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
-    return {
-      titles: distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading))),
-      rows: rows.map((row) => columns.map((column) => row[column])),
-    }
+    const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
+    return withoutEmptyColumns({ titles: own, rows: rows.map((row) => columns.map((column) => row[column])) })
   })
 }
 
@@ -296,36 +323,65 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
 }
 
 /**
- * Lists may have different titles for the same column, such as "实发工资" and "到手". Moves everything into the first of
- * these columns, unless most people have several values, such as a wage and a bonus.
+ * Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发") would
+ * be taken for the net pay.
  */
-function uniteColumns([first = 0, ...others]: number[], rows: Row[], nameColumns: number[]) {
-  const filledIn = (row: Row) => [first, ...others].filter((column) => row[column])
-  const nameIn = (row: Row) => comparableName(nameColumns.map((column) => row[column]?.text).join(''))
-  const times = [...countEach(rows.filter((row) => filledIn(row).length).map(nameIn)).values()]
-  const isRepeated = times.filter((values) => values > 1).length > times.length / 2
-  if (isRepeated || rows.some((row) => filledIn(row).length > 1)) return
-  for (const row of rows)
-    for (const column of others) if (row[column]) [row[first], row[column]] = [row[column], undefined]
+function withoutEmptyColumns({ titles, rows }: List): List {
+  const filled = titles.filter((_, column) => rows.some((row) => row[column]))
+  const amounts = bestOf(amountTitles, titles) ?? []
+  const kept = amounts.some((title) => filled.includes(title)) ? filled : [...filled, ...amounts]
+  const columns = [...titles.keys()].filter((column) => kept.includes(titles[column]!))
+  return {
+    titles: columns.map((column) => titles[column]!),
+    rows: rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean)),
+  }
 }
 
-function joined(lists: List[]) {
-  const all = [...new Set(lists.flatMap((list) => list.titles))]
-  const rows = lists.flatMap((list) => {
-    const columns = all.map((title) => list.titles.indexOf(title))
-    return list.rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
+/**
+ * Joins the lists into one table. They share a column for the names and one for the net pay, whatever its titles are.
+ * Lists pay nobody if one of the two isn't known: their cells are to the right of all titles.
+ */
+function joined(lists: List[], nameTitle?: string) {
+  const columnsOf = ({ titles }: List): [names: string, net: string] => {
+    const { userNameField, payAmtField } = guessColumns({ titles })
+    return [titles.find((title) => nameTitle && bare(title) === bare(nameTitle)) ?? userNameField, payAmtField]
+  }
+  const complete = lists.filter((list) => columnsOf(list).every(Boolean))
+  const read = complete.length ? complete : lists.filter(({ titles }) => titles.length)
+  const shared = [0, 1].map((kind) => read.map((list) => columnsOf(list)[kind]!).find(Boolean) ?? '')
+  const all: string[] = []
+  const paid = new Set<string>()
+  const columnsOfLists = read.map((list) => {
+    const own = columnsOf(list)
+    const people = list.rows.map((row) => comparableName(row[list.titles.indexOf(own[0])]?.text ?? ''))
+    // People with a wage in one list and a bonus in another: the office has to choose.
+    if (own[1] !== shared[1] && people.filter((name) => paid.has(name)).length > people.length / 2)
+      shared[1] = own[1] = ''
+    for (const name of people) paid.add(name)
+    const titles = list.titles.map((title) => {
+      if (title && own.includes(title)) return shared[own.indexOf(title)]!
+      return shared.includes(title) ? `${title}(2)` : title
+    })
+    const [start = 0, end = 0] = shared.map((title) => titles.indexOf(title)).sort((one, other) => one - other)
+    const added = titles.filter((title) => !all.includes(title))
+    const between = titles.slice(start + 1, end).filter((title) => added.includes(title))
+    if (all.length && start >= 0) all.splice(Math.max(...shared.map((title) => all.indexOf(title))), 0, ...between)
+    all.push(...added.filter((title) => !all.includes(title)))
+    return titles
   })
-  const columnsOf = (kinds: RegExp[]) => all.flatMap((title, column) => (bestOf(kinds, [title]) ? column : []))
-  for (const kinds of [nameTitles, netTitles]) uniteColumns(columnsOf(kinds), rows, columnsOf(nameTitles))
-  const filled = all.filter((_, column) => rows.some((row) => row[column]))
-  // Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发")
-  // would be taken for the net pay.
-  const amounts = bestOf(amountTitles, all)
-  const titles = amounts?.some((title) => filled.includes(title))
-    ? filled
-    : all.filter((title) => filled.includes(title) || amounts?.includes(title))
-  const columns = titles.map((title) => all.indexOf(title))
-  return { titles, sources: rows.map((row) => columns.map((column) => row[column])) }
+  const rows = read.flatMap((list, index) => {
+    const columns = all.map((title) => columnsOfLists[index]!.indexOf(title))
+    return list.rows.map((row) => columns.map((column) => row[column]))
+  })
+  const unread = lists.filter((list) => !read.includes(list)).flatMap((list) => list.rows)
+  return {
+    titles: all,
+    columns: { userNameField: shared[0]!, payAmtField: shared[1]! },
+    sources: [
+      ...rows,
+      ...unread.filter((row) => row.some(Boolean)).map((row) => [...all.map(() => undefined), ...row]),
+    ],
+  }
 }
 
 /** Makes titles unique: two columns with the same title would become one on the payslip. */
@@ -361,7 +417,7 @@ const nameTitles = [
   holderTitle,
   otherNameTitle,
 ]
-const netTitles = [/实发|实付|到手/, /净额|净工资|税后工资|实领/]
+const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
 /**
@@ -378,7 +434,8 @@ export interface PayColumns {
 }
 
 /** Guesses which columns hold the names and the net amounts; "" if that isn't certain. */
-export function guessColumns({ titles }: Pick<PaySheet, 'titles'>): PayColumns {
+export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'columns'>): PayColumns {
+  if (columns) return columns
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
   const names = only(bestOf(nameTitles, titles))
   // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.

@@ -1,5 +1,6 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { comparableName, countEach } from '@/rules/names'
+import { parsePay } from '@/rules/paySheet'
 import {
   comparableTicks,
   comparableTitle,
@@ -13,6 +14,7 @@ import {
 interface Source extends PayTable {
   /** Rows of the sheet that pay nobody. */
   leftOut: readonly string[][]
+  furtherRows: readonly string[][]
   members: Parameters<typeof findMemberIds>[1]
 }
 
@@ -116,16 +118,29 @@ export function useSlips(source: () => Source) {
         })),
       }
     }),
-    /** Names in the sheet whose members get no payslip, each with the text in the column of net pay. */
+    /**
+     * Names in the sheet whose members get no payslip, with the text in the column of net pay. People may also stand beside
+     * others who are paid, for example in a list that couldn't be read.
+     */
     membersWithoutSlip: computed(() => {
-      const { titles, columns, members, leftOut: unpaid } = source()
+      const { titles, columns, members, leftOut: unpaid, furtherRows } = source()
       const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
       const receivers = new Set(people.value.map(({ cells }) => ownerOf(cells)))
       const others = members.filter(({ userId }) => !receivers.has(userId))
       const names = new Set(others.map(({ userName }) => comparableName(userName)))
-      const notSent = lines.value.map(({ cells }) => cells).filter((cells) => isLeftOut(cells) || !ownerOf(cells))
-      const found = [...unpaid, ...notSent].filter((cells) => names.has(comparableName(cells[nameColumn]!)))
-      return found.map((cells) => cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`))
+      const isMissing = (text = '') => names.has(comparableName(text))
+      const all = lines.value.map(({ cells }) => cells)
+      const notSent = all.filter((cells) => isLeftOut(cells) || !ownerOf(cells))
+      const found = [...unpaid, ...notSent].filter((cells) => isMissing(cells[nameColumn]))
+      const withAmounts = [...unpaid, ...furtherRows, ...all].filter((cells) => cells.some((text) => parsePay(text)))
+      const known = new Set(found.map((cells) => comparableName(cells[nameColumn]!)))
+      const beside = withAmounts.flatMap((cells) =>
+        cells.filter((text, column) => column !== nameColumn && isMissing(text)),
+      )
+      return [
+        ...found.map((cells) => cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`)),
+        ...new Set(beside.filter((text) => !known.has(comparableName(text)))),
+      ]
     }),
     /**
      * The sheet's rows in groups, including those that the person has left out. Choosing a member doesn't move a row to
