@@ -131,29 +131,24 @@ const columnsWith = (row: Row, fits: (text: string) => boolean) =>
 function findTitles(rows: Row[], nameTitle?: string): TitleRows {
   const found: TitleRows = new Map()
   for (const [index, row] of rows.entries()) {
-    const chosen = nameTitle ? columnsWith(row, (text) => bare(text) === bare(nameTitle)) : []
-    const known = bestOf(nameTitles, textsOf(row)) ?? []
-    if (chosen.length) found.set(row, chosen)
-    else if (countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1))
-      found.set(
-        row,
-        columnsWith(row, (text) => known.includes(text)),
-      )
+    const known = nameTitle ? [] : (bestOf(nameTitles, textsOf(row)) ?? [])
+    const names = columnsWith(row, (text) => known.includes(text) || bare(text) === bare(nameTitle ?? ''))
+    // Explanations may follow the titles.
+    const canBegin = names.length || !found.has(rows[index - 1]!)
+    if (canBegin && countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1)) found.set(row, names)
   }
   return found
 }
 
-/** Counts what speaks for a row of titles: different texts right above amounts, and known titles. */
+/** Counts what speaks for a row of titles: known titles, and different texts right above amounts. */
 function countTitleSigns(row: Row, below: Row = []) {
-  const texts = row.flatMap((cell, column) =>
-    cell && !showsAmount(cell) && showsAmount(below[column]) ? bare(cell.text) : [],
-  )
-  const count = (kinds: RegExp[]) => row.filter((cell) => cell && bestOf(kinds, [cell.text])).length
-  return (
-    new Set(texts.filter((text) => /\p{L}/u.test(text))).size +
-    3 * count(nameTitles.slice(0, 2)) +
-    count([otherNameTitle, ...netTitles])
-  )
+  const texts = textsOf(row).filter(Boolean)
+  if (bestOf(sureNameTitles, texts)) return 3
+  // Remarks, and people.
+  if (texts.length < 2 || row.some(showsAmount)) return 0
+  const known = texts.filter((text) => /姓名/.test(text) || bestOf(amountTitles, [text]))
+  const aboveAmounts = row.flatMap((cell, column) => (cell && showsAmount(below[column]) ? bare(cell.text) : []))
+  return 2 * known.length + new Set(aboveAmounts.filter((text) => /\p{L}/u.test(text))).size
 }
 
 /**
@@ -409,13 +404,12 @@ function lowerTitles(titles: string[]) {
  * Patterns for column titles; in each list, the most certain comes first. A remark may follow a title, as in
  * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
  */
-const holderTitle = /^\*?(户名|员工)(\(\D*\))?[*:]?$/
-const otherNameTitle = /姓名|^(employee|full|staff)?name/i
+const sureNameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/]
 const nameTitles = [
-  /^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/,
-  /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/,
-  holderTitle,
-  otherNameTitle,
+  ...sureNameTitles,
+  /^\*?(户名|员工)(\(\D*\))?[*:]?$/,
+  // Totals of departments have the names of their heads.
+  /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)?name/i,
 ]
 const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
