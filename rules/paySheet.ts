@@ -117,7 +117,7 @@ function readTables(rows: Row[], nameTitle?: string): List[] {
   while (rest.length) {
     const nameColumns = titleRows.get(rest[0]!)!
     if (nameColumns.length) {
-      titles = withEarlierHeadings(takeTitles(rest, nameColumns[0]!), titles)
+      titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       lists.push(...readBeside(titles, takeRows(0), nameColumns))
     } else lists.push(unread(takeRows(1)))
   }
@@ -125,14 +125,15 @@ function readTables(rows: Row[], nameTitle?: string): List[] {
 }
 
 const columnsWith = (row: Row, fits: (text: string) => boolean) =>
-  row.flatMap((cell, column) => (cell && fits(cell.text) ? column : []))
+  row.flatMap((cell, column) => (cell && fits(bare(cell.text)) ? column : []))
 
 /** Finds the rows of texts above figures. Each begins a list. */
 function findTitles(rows: Row[], nameTitle?: string): TitleRows {
   const found: TitleRows = new Map()
   for (const [index, row] of rows.entries()) {
-    const known = nameTitle ? [] : (bestOf(nameTitles, textsOf(row)) ?? [])
-    const names = columnsWith(row, (text) => known.includes(text) || bare(text) === bare(nameTitle ?? ''))
+    const chosen = nameTitle ? columnsWith(row, (text) => text === bare(nameTitle)) : []
+    const known = nameTitles.flatMap((kind) => columnsWith(row, (text) => kind.test(text)))
+    const names = [...new Set([...chosen, ...known])]
     // Explanations may follow the titles.
     const canBegin = names.length || !found.has(rows[index - 1]!)
     if (canBegin && countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1)) found.set(row, names)
@@ -207,15 +208,16 @@ function fillMerged(rows: Row[], merged: readonly MergedCells[]) {
  * Removes the title rows from `rows` and returns the columns' titles. There can be several such rows: "扣款" above "社保"
  * and "个税", for example.
  */
-function takeTitles(rows: Row[], nameColumn: number) {
+function takeTitles(rows: Row[], nameColumns: number[]) {
   let titles = rows.shift()!
-  while (rows[0] && hasTitles(rows[0], titles, nameColumn)) titles = underHeadings(titles, rows.shift()!)
+  while (rows[0] && hasTitles(rows[0], titles, nameColumns)) titles = underHeadings(titles, rows.shift()!)
   return titles
 }
 
 /** Whether a row continues the titles above it: it adds titles, and has neither a name nor an amount. */
-function hasTitles(row: Row, above: Row, nameColumn: number) {
-  if (row[nameColumn]) return row[nameColumn].text === above[nameColumn]!.text
+function hasTitles(row: Row, above: Row, nameColumns: number[]) {
+  const names = nameColumns.filter((column) => row[column])
+  if (names.length) return names.every((column) => row[column]!.text === above[column]!.text)
   return row.some((cell, column) => cell && !above[column]) && !row.some(showsAmount)
 }
 
@@ -405,12 +407,9 @@ function lowerTitles(titles: string[]) {
  * "*姓名（必填）", but not a number: "姓名(2)" is a second column of names.
  */
 const sureNameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/]
-const nameTitles = [
-  ...sureNameTitles,
-  /^\*?(户名|员工)(\(\D*\))?[*:]?$/,
-  // Totals of departments have the names of their heads.
-  /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)?name/i,
-]
+// Totals of departments have the names of their heads.
+const otherNameTitle = /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)?name/i
+const nameTitles = [...sureNameTitles, /^\*?(户名|员工)(\(\D*\))?[*:]?$/, otherNameTitle]
 const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
 
@@ -432,9 +431,16 @@ export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'col
   if (columns) return columns
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
   const names = only(bestOf(nameTitles, titles))
+  const net = only(bestOf(netTitles, titles))
   // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
-  const isCertain = !titles.includes(`${names}(2)`)
-  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
+  const isOther = (title: string) =>
+    title !== names && [...sureNameTitles, otherNameTitle].some((kind) => kind.test(bare(title)))
+  const [start = 0, end = 0] = [titles.indexOf(names), titles.indexOf(net)].sort((one, other) => one - other)
+  const severalNets = titles.filter((title) => bestOf(netTitles, [title])).length > 1
+  const isCertain =
+    !titles.includes(`${names}(2)`) &&
+    !titles.some((title, column) => isOther(title) && (severalNets || (column > start && column < end)))
+  return { userNameField: isCertain ? names : '', payAmtField: net }
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
