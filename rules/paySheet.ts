@@ -42,6 +42,8 @@ interface FilledCell {
   text: string
   /** Index of the cell's row in the spreadsheet. */
   row: number
+  /** Index of the cell's column in the spreadsheet. */
+  column: number
   /** The number in the cell, or NaN. The text may show fewer decimals. */
   value: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
@@ -69,7 +71,9 @@ export function readPaySheet(
   // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
   const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
-  const all = written.map((row, index): Row => Array.from({ length: width }, (_, column) => filled(row[column], index)))
+  const all = written.map((row, index): Row =>
+    Array.from({ length: width }, (_, column) => filled(row[column], index, column)),
+  )
   fillMerged(
     all,
     merged.filter(({ column }) => column < width),
@@ -136,7 +140,8 @@ function findTitles(rows: Row[], nameTitle?: string): TitleRows {
     const names = [...new Set([...chosen, ...known])]
     // Explanations may follow the titles.
     const canBegin = names.length || !found.has(rows[index - 1]!)
-    if (canBegin && countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1)) found.set(row, names)
+    if (chosen.length || (canBegin && countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1)))
+      found.set(row, names)
   }
   return found
 }
@@ -157,17 +162,18 @@ function countTitleSigns(row: Row, below: Row = []) {
  * other. Returns the first column of the right table.
  */
 function findTableBeside(rows: Row[], titleRows: TitleRows) {
-  let above: number[] = []
+  let above: Row = []
   for (const [row, names] of titleRows) {
     if (!names.length) continue
-    const person = above.find((column) => row[column] && !names.includes(column))
+    const person = titleRows.get(above)?.find((column) => row[column] && !names.includes(column))
     if (person !== undefined && row.some(showsAmount)) {
+      const titles = person > names[0]! ? above : row
       const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
-      const isGap = (column: number) => column > left && column < right && !rows.some((row) => row[column])
-      const gap = row.findLastIndex((_, column) => isGap(column))
-      return gap < 0 ? right : gap + 1
+      let start = right
+      while (start - 1 > left && titles[start - 1] && !showsAmount(titles[start - 1])) start--
+      return start
     }
-    above = names
+    above = row
   }
 }
 
@@ -182,10 +188,12 @@ function textOf(cell: Cell) {
   return String(isExact || Math.abs(cell) < 1 ? short : Number(toFixedDecimals(cell, 2)))
 }
 
-function filled(cell: Cell, row: number): FilledCell | undefined {
+function filled(cell: Cell, row: number, column: number): FilledCell | undefined {
   const text = textOf(cell)
   const value = typeof cell === 'object' ? cell.value : cell
-  return text ? { text, row, value: typeof value === 'number' ? value : Number(parseDecimal(text, 10)) } : undefined
+  return text
+    ? { text, row, column, value: typeof value === 'number' ? value : Number(parseDecimal(text, 10)) }
+    : undefined
 }
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
@@ -409,6 +417,7 @@ function lowerTitles(titles: string[]) {
 const sureNameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员工|职工)?(名字|名称)(\(\D*\))?[*:]?$/]
 // Totals of departments have the names of their heads.
 const otherNameTitle = /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)?name/i
+const personTitles = [...sureNameTitles, otherNameTitle]
 const nameTitles = [...sureNameTitles, /^\*?(户名|员工)(\(\D*\))?[*:]?$/, otherNameTitle]
 const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
 const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
@@ -431,16 +440,11 @@ export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'col
   if (columns) return columns
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
   const names = only(bestOf(nameTitles, titles))
-  const net = only(bestOf(netTitles, titles))
   // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
-  const isOther = (title: string) =>
-    title !== names && [...sureNameTitles, otherNameTitle].some((kind) => kind.test(bare(title)))
-  const [start = 0, end = 0] = [titles.indexOf(names), titles.indexOf(net)].sort((one, other) => one - other)
-  const severalNets = titles.filter((title) => bestOf(netTitles, [title])).length > 1
-  const isCertain =
-    !titles.includes(`${names}(2)`) &&
-    !titles.some((title, column) => isOther(title) && (severalNets || (column > start && column < end)))
-  return { userNameField: isCertain ? names : '', payAmtField: net }
+  const isOther = (title: string) => title !== names && personTitles.some((kind) => kind.test(bare(title)))
+  const others = titles.slice(titles.findIndex(isOther))
+  const isCertain = !titles.some(isOther) || !(others.includes(names) || bestOf(netTitles, others))
+  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */

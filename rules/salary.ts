@@ -27,7 +27,6 @@ export interface PersonPay {
  */
 export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
-  const [left, right] = [Math.min(nameColumn, amountColumn), Math.max(nameColumn, amountColumn)]
   const lines: PersonPay[] = []
   const summed: SummedRow[] = []
   const furtherRows: string[][] = []
@@ -37,8 +36,8 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     const [name, pay] = [source[nameColumn], source[amountColumn]]
     const payAmt = pay && !Number.isNaN(pay.value) && parsePay(toFixedDecimals(pay.value, 2))
     const isTotal =
-      isNamedTotal(name?.text ?? '', cells.slice(0, nameColumn)) ||
-      (!name?.hasSeveralRows && isSignedTotal(cells.slice(left + 1, right)))
+      isNamedTotal(name?.text ?? '', textsBetween(source, -1, name?.column ?? Infinity)) ||
+      (!name?.hasSeveralRows && isSignedTotal(textsBetween(source, name?.column, pay?.column)))
     const isPerson = name && !isTotal
     const { row } = source.find(Boolean)!
     if (isTotal) summed.push({ row, figures: [] })
@@ -53,6 +52,12 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   markTotals(summed)
   return { lines, furtherRows, leftOut }
 }
+
+/** Texts between two columns of the spreadsheet. In the joined table, further lists may have their columns elsewhere. */
+const textsBetween = (row: PaySheet['sources'][number], one = NaN, other = NaN) =>
+  row.flatMap((cell) =>
+    cell && cell.column > Math.min(one, other) && cell.column < Math.max(one, other) ? cell.text : [],
+  )
 
 /** The row of a person, or of a total that says so. */
 interface SummedRow {
