@@ -138,10 +138,13 @@ function findTitles(rows: Row[], nameTitle?: string): TitleRows {
     const chosen = nameTitle ? columnsWith(row, (text) => text === bare(nameTitle)) : []
     const known = nameTitles.flatMap((kind) => columnsWith(row, (text) => kind.test(text)))
     const names = [...new Set([...chosen, ...known])]
+    // Units or the name of a department may stand above the first person.
+    const figures = rows
+      .slice(index + 1)
+      .find((below) => below.some(showsAmount) || bestOf(personTitles, textsOf(below)))
     // Explanations may follow the titles.
     const canBegin = names.length || !found.has(rows[index - 1]!)
-    if (chosen.length || (canBegin && countTitleSigns(row, rows[index + 1]) >= (found.size ? 3 : 1)))
-      found.set(row, names)
+    if (chosen.length || (canBegin && countTitleSigns(row, figures) >= (found.size ? 3 : 1))) found.set(row, names)
   }
   return found
 }
@@ -292,8 +295,31 @@ const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|
 const withEarlierHeadings = (titles: Row, earlier: Row) =>
   titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
 
+/** Whether there is an empty column to the right of a whole list. */
+function isCompleteBefore(titles: Row, column: number) {
+  const { userNameField, payAmtField } = guessColumns({ titles: textsOf(titles.slice(0, column)) })
+  return !titles[column] && !!userNameField && !!payAmtField
+}
+
 /** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
 function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
+  const gap = titles.findIndex((_, column) => isCompleteBefore(titles, column) && !rows.some((row) => row[column]))
+  if (gap > 0 && bestOf([...nameTitles, ...netTitles], textsOf(titles.slice(gap)))) {
+    const left = nameColumns.filter((column) => column < gap)
+    const right = nameColumns.filter((column) => column > gap).map((column) => column - gap)
+    return [
+      ...readBeside(
+        titles.slice(0, gap),
+        rows.map((row) => row.slice(0, gap)),
+        left,
+      ),
+      ...readBeside(
+        titles.slice(gap),
+        rows.map((row) => row.slice(gap)),
+        right,
+      ),
+    ]
+  }
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
