@@ -117,9 +117,12 @@ function readTables(rows: Row[], nameTitle?: string): List[] {
     rows: rows.some((row) => row.some(showsAmount)) ? rows : [],
   })
   const lists = [unread(takeRows(0))]
+  const [firstTitles] = titleRows.keys()
   let titles: Row = []
   while (rest.length) {
     const nameColumns = titleRows.get(rest[0]!)!
+    // People of a table beside this one may stand in the row of its titles.
+    if (rest[0] !== firstTitles && rest[0]!.some(showsAmount)) lists.push(unread([rest[0]!]))
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       lists.push(...readBeside(titles, takeRows(0), nameColumns))
@@ -469,7 +472,10 @@ export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'col
   // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
   const isOther = (title: string) => title !== names && personTitles.some((kind) => kind.test(bare(title)))
   const others = titles.slice(titles.findIndex(isOther))
-  const isCertain = !titles.some(isOther) || !(others.includes(names) || bestOf(netTitles, others))
+  const sides = [titles.slice(0, titles.indexOf(names)), titles.slice(titles.indexOf(names))]
+  const isCertain =
+    (!titles.some(isOther) || !(others.includes(names) || bestOf(netTitles, others))) &&
+    !sides.every((side) => bestOf(netTitles, side))
   return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
 
