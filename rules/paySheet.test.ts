@@ -142,7 +142,7 @@ test.each([
 })
 
 test.each([
-  ['all read if they pay different people', '王芳', ['姓名', '实发工资', '工时'], '实发工资'],
+  ['all read if they pay different people', '王芳', ['姓名', '工时', '实发工资'], '实发工资'],
   ['left to the office if they pay the same people', '张伟', ['姓名', '实发工资', '工时', '到手'], ''],
 ])('lists with different titles above the net pay are %s', (_, name, titles, payAmtField) => {
   const sheet = readPaySheet([

@@ -116,7 +116,9 @@ function readTables(rows: Row[], nameTitle?: string): List[] {
     titles: [],
     rows: rows.some((row) => row.some(showsAmount)) ? rows : [],
   })
-  const lists = [unread(takeRows(0))]
+  const above = takeRows(0)
+  // A single amount above the titles is a total.
+  const lists = [unread(above.filter((row) => row.some(showsAmount)).length > 1 ? above : [])]
   const [firstTitles] = titleRows.keys()
   let titles: Row = []
   while (rest.length) {
