@@ -82,7 +82,7 @@ export function readPaySheet(
   const filledRows = all.filter((row) => row.some(Boolean))
   const lists = readTables(filledRows, nameTitle)
   const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
-    ? joined(lists, nameTitle)
+    ? joined(lists)
     : { titles: [], columns: noColumns, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
@@ -96,6 +96,8 @@ interface List {
   /** Empty if it isn't known which column has the names. */
   titles: string[]
   rows: Row[]
+  /** The titles above the names and the net pay; "" if they aren't known. */
+  columns: [names: string, net: string]
 }
 
 const noColumns = { userNameField: '', payAmtField: '' }
@@ -114,7 +116,8 @@ function readTables(rows: Row[], nameTitle?: string): List[] {
   }
   const unread = (rows: Row[]): List => ({
     titles: [],
-    rows: rows.some((row) => row.some(showsAmount)) ? rows : [],
+    rows: rows.some((row) => row.some(showsAmount)) ? rows.filter((row) => row.some(Boolean)) : [],
+    columns: ['', ''],
   })
   const above = takeRows(0)
   // A single amount above the titles is a total.
@@ -127,11 +130,13 @@ function readTables(rows: Row[], nameTitle?: string): List[] {
     if (rest[0] !== firstTitles && rest[0]!.some(showsAmount)) lists.push(unread([rest[0]!]))
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
-      lists.push(...readBeside(titles, takeRows(0), nameColumns))
+      lists.push(...readBeside(titles, takeRows(0), nameColumns, nameTitle))
     } else lists.push(unread(takeRows(1)))
   }
   return lists
 }
+
+const isComplete = (titles: string[]) => Object.values(guessColumns({ titles })).every(Boolean)
 
 const columnsWith = (row: Row, fits: (text: string) => boolean) =>
   row.flatMap((cell, column) => (cell && fits(bare(cell.text)) ? column : []))
@@ -172,6 +177,10 @@ function countTitleSigns(row: Row, below: Row = []) {
 function findTableBeside(rows: Row[], titleRows: TitleRows) {
   let above: Row = []
   for (const [row, names] of titleRows) {
+    const gap = row.findIndex(
+      (_, column) => !rows.some((row) => row[column]) && isComplete(textsOf(row.slice(0, column))),
+    )
+    if (gap > 0 && bestOf([...nameTitles, ...netTitles], textsOf(row.slice(gap)))) return gap
     if (!names.length) continue
     const person = titleRows.get(above)?.find((column) => row[column] && !names.includes(column))
     if (person !== undefined && row.some(showsAmount)) {
@@ -300,31 +309,8 @@ const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|
 const withEarlierHeadings = (titles: Row, earlier: Row) =>
   titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
 
-/** Whether there is an empty column to the right of a whole list. */
-function isCompleteBefore(titles: Row, column: number) {
-  const { userNameField, payAmtField } = guessColumns({ titles: textsOf(titles.slice(0, column)) })
-  return !titles[column] && !!userNameField && !!payAmtField
-}
-
 /** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
-function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
-  const gap = titles.findIndex((_, column) => isCompleteBefore(titles, column) && !rows.some((row) => row[column]))
-  if (gap > 0 && bestOf([...nameTitles, ...netTitles], textsOf(titles.slice(gap)))) {
-    const left = nameColumns.filter((column) => column < gap)
-    const right = nameColumns.filter((column) => column > gap).map((column) => column - gap)
-    return [
-      ...readBeside(
-        titles.slice(0, gap),
-        rows.map((row) => row.slice(0, gap)),
-        left,
-      ),
-      ...readBeside(
-        titles.slice(gap),
-        rows.map((row) => row.slice(gap)),
-        right,
-      ),
-    ]
-  }
+function readBeside(titles: Row, rows: Row[], nameColumns: number[], nameTitle = ''): List[] {
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
@@ -341,7 +327,13 @@ function readBeside(titles: Row, rows: Row[], nameColumns: number[]): List[] {
   return starts.map((start, listIndex) => {
     const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
     const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
-    return withoutEmptyColumns({ titles: own, rows: rows.map((row) => columns.map((column) => row[column])) })
+    const list = withoutEmptyColumns(
+      own,
+      rows.map((row) => columns.map((column) => row[column])),
+    )
+    const { userNameField, payAmtField } = guessColumns(list)
+    const chosen = list.titles.find((title) => bare(title) === bare(nameTitle))
+    return { ...list, columns: [chosen ?? userNameField, payAmtField] }
   })
 }
 
@@ -362,7 +354,7 @@ function startOfList(titles: string[], nameColumn: number, namesBefore: number) 
  * Leaves out empty columns. If all columns of net pay ("实发") are empty, they stay: without them, gross pay ("应发") would
  * be taken for the net pay.
  */
-function withoutEmptyColumns({ titles, rows }: List): List {
+function withoutEmptyColumns(titles: string[], rows: Row[]) {
   const filled = titles.filter((_, column) => rows.some((row) => row[column]))
   const amounts = bestOf(amountTitles, titles) ?? []
   const kept = amounts.some((title) => filled.includes(title)) ? filled : [...filled, ...amounts]
@@ -377,47 +369,40 @@ function withoutEmptyColumns({ titles, rows }: List): List {
  * Joins the lists into one table. They share a column for the names and one for the net pay, whatever its titles are.
  * Lists pay nobody if one of the two isn't known: their cells are to the right of all titles.
  */
-function joined(lists: List[], nameTitle?: string) {
-  const columnsOf = ({ titles }: List): [names: string, net: string] => {
-    const { userNameField, payAmtField } = guessColumns({ titles })
-    return [titles.find((title) => nameTitle && bare(title) === bare(nameTitle)) ?? userNameField, payAmtField]
-  }
-  const complete = lists.filter((list) => columnsOf(list).every(Boolean))
+function joined(lists: List[]) {
+  const complete = lists.filter(({ columns }) => columns.every(Boolean))
   const read = complete.length ? complete : lists.filter(({ titles }) => titles.length)
-  const shared = [0, 1].map((kind) => read.map((list) => columnsOf(list)[kind]!).find(Boolean) ?? '')
-  const all: string[] = []
-  const paid = new Set<string>()
-  const columnsOfLists = read.map((list) => {
-    const own = columnsOf(list)
-    const people = list.rows.map((row) => comparableName(row[list.titles.indexOf(own[0])]?.text ?? ''))
-    // People with a wage in one list and a bonus in another: the office has to choose.
-    if (own[1] !== shared[1] && people.filter((name) => paid.has(name)).length > people.length / 2)
-      shared[1] = own[1] = ''
-    for (const name of people) paid.add(name)
-    const titles = list.titles.map((title) => {
-      if (title && own.includes(title)) return shared[own.indexOf(title)]!
-      return shared.includes(title) ? `${title}(2)` : title
-    })
-    const [start = 0, end = 0] = shared.map((title) => titles.indexOf(title)).sort((one, other) => one - other)
-    const added = titles.filter((title) => !all.includes(title))
-    const between = titles.slice(start + 1, end).filter((title) => added.includes(title))
-    if (all.length && start >= 0) all.splice(Math.max(...shared.map((title) => all.indexOf(title))), 0, ...between)
-    all.push(...added.filter((title) => !all.includes(title)))
-    return titles
-  })
+  const shared = [0, 1].map((kind) => read.map(({ columns }) => columns[kind]!).find(Boolean) ?? '')
+  if (hasFurtherPay(read)) shared[1] = ''
+  const titlesOfLists = read.map(({ titles, columns }) =>
+    titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title)),
+  )
+  const titles = titlesOfLists.reduce((all, further) => addTitles(all, further, shared))
   const rows = read.flatMap((list, index) => {
-    const columns = all.map((title) => columnsOfLists[index]!.indexOf(title))
+    const columns = titles.map((title) => titlesOfLists[index]!.indexOf(title))
     return list.rows.map((row) => columns.map((column) => row[column]))
   })
   const unread = lists.filter((list) => !read.includes(list)).flatMap((list) => list.rows)
-  return {
-    titles: all,
-    columns: { userNameField: shared[0]!, payAmtField: shared[1]! },
-    sources: [
-      ...rows,
-      ...unread.filter((row) => row.some(Boolean)).map((row) => [...all.map(() => undefined), ...row]),
-    ],
-  }
+  const sources = [...rows, ...unread.map((row) => [...titles.map(() => undefined), ...row])]
+  return { titles, columns: { userNameField: shared[0]!, payAmtField: shared[1]! }, sources }
+}
+
+/** Whether most people have a wage in one list and, for example, a bonus in another: the office has to choose. */
+function hasFurtherPay(lists: List[]) {
+  const namesIn = ({ titles, rows, columns }: List) =>
+    new Set(rows.map((row) => comparableName(row[titles.indexOf(columns[0])]?.text ?? '')))
+  const times = [...countEach(lists.flatMap((list) => [...namesIn(list)])).values()]
+  const netTitles = new Set(lists.map(({ columns }) => columns[1]))
+  return netTitles.size > 1 && times.filter((lists) => lists > 1).length > times.length / 2
+}
+
+/** Adds the titles of a further list. Those between its names and its net pay stay there. */
+function addTitles(all: string[], further: string[], shared: string[]) {
+  const placesIn = (titles: string[]) => shared.map((title) => titles.indexOf(title)).sort((one, other) => one - other)
+  const [[start = 0, end], [, place]] = [placesIn(further), placesIn(all)]
+  const added = further.filter((title) => !all.includes(title))
+  const between = further.slice(start + 1, end).filter((title) => added.includes(title))
+  return [...new Set([...all.slice(0, place), ...between, ...all.slice(place), ...added])]
 }
 
 /** Makes titles unique: two columns with the same title would become one on the payslip. */
@@ -471,13 +456,13 @@ export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'col
   if (columns) return columns
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
   const names = only(bestOf(nameTitles, titles))
-  // If there are two columns of names, the person has to choose: the wrong one would give people somebody else's pay.
-  const isOther = (title: string) => title !== names && personTitles.some((kind) => kind.test(bare(title)))
-  const others = titles.slice(titles.findIndex(isOther))
-  const sides = [titles.slice(0, titles.indexOf(names)), titles.slice(titles.indexOf(names))]
-  const isCertain =
-    (!titles.some(isOther) || !(others.includes(names) || bestOf(netTitles, others))) &&
-    !sides.every((side) => bestOf(netTitles, side))
+  const signOf = (title: string) => {
+    if (title === names) return 'n'
+    return bestOf(netTitles, [title]) ? 'p' : bestOf(personTitles, [title]) ? 'o' : ''
+  }
+  // Other names among these columns may belong to a list beside this one: the person has to choose, because the wrong
+  // column would give people somebody else's pay.
+  const isCertain = /^(np*|p*n)o*$/.test(titles.map(signOf).join(''))
   return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
 
