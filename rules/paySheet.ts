@@ -389,8 +389,10 @@ function joined(lists: List[]) {
 
 /** Whether most people have a wage in one list and, for example, a bonus in another: the office has to choose. */
 function hasFurtherPay(lists: List[]) {
-  const namesIn = ({ titles, rows, columns }: List) =>
-    new Set(rows.map((row) => comparableName(row[titles.indexOf(columns[0])]?.text ?? '')))
+  const namesIn = ({ titles, rows, columns }: List) => {
+    const [nameColumn, netColumn] = columns.map((title) => titles.indexOf(title))
+    return new Set(rows.filter((row) => row[netColumn!]).map((row) => comparableName(row[nameColumn!]?.text ?? '')))
+  }
   const times = [...countEach(lists.flatMap((list) => [...namesIn(list)])).values()]
   const netTitles = new Set(lists.map(({ columns }) => columns[1]))
   return netTitles.size > 1 && times.filter((lists) => lists > 1).length > times.length / 2
