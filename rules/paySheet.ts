@@ -10,7 +10,7 @@ export interface PaySheet {
    * titles.
    */
   titles: string[]
-  /** Columns that the lists have in common; "" if they aren't known. */
+  /** The columns that the lists share for names and net pay; "" if that isn't certain. */
   columns?: PayColumns
   rows: string[][]
   /** The cells from which `rows` was made. */
@@ -66,7 +66,7 @@ export function readPaySheet(
   cells: readonly (readonly Cell[])[],
   merged: readonly MergedCells[] = [],
   hiddenRows: ReadonlySet<number> = new Set(),
-  nameTitle?: string,
+  nameTitle = '',
 ): PaySheet {
   // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
   const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
@@ -89,9 +89,6 @@ export function readPaySheet(
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)) }
 }
 
-/** The rows with titles, and in each the columns of names: none if their title isn't known. */
-type TitleRows = Map<Row, number[]>
-
 interface List {
   /** Empty if it isn't known which column has the names. */
   titles: string[]
@@ -102,90 +99,96 @@ interface List {
 
 const noColumns = { userNameField: '', payAmtField: '' }
 
-function readTables(rows: Row[], nameTitle?: string): List[] {
-  const titleRows = findTitles(rows, nameTitle)
+function readTables(rows: Row[], nameTitle: string): List[] {
+  const titleRows = findTitleRows(rows, nameTitle)
   const beside = findTableBeside(rows, titleRows)
   if (beside) {
     const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
     return parts.flatMap((part) => readTables(part, nameTitle))
   }
   const rest = joinHeadings(rows, titleRows)
-  const takeRows = (start: number) => {
-    const next = rest.findIndex((row, index) => index >= start && titleRows.has(row))
+  const takeRows = (atLeast = 0) => {
+    const next = rest.findIndex((row, index) => index >= atLeast && titleRows.has(row))
     return rest.splice(0, next < 0 ? rest.length : next)
   }
-  const unread = (rows: Row[]): List => ({
-    titles: [],
-    rows: rows.some((row) => row.some(showsAmount)) ? rows.filter((row) => row.some(Boolean)) : [],
-    columns: ['', ''],
-  })
-  const above = takeRows(0)
-  // A single amount above the titles is a total.
-  const lists = [unread(above.filter((row) => row.some(showsAmount)).length > 1 ? above : [])]
   const [firstTitles] = titleRows.keys()
+  const above = takeRows()
+  // A single amount above the titles is a total.
+  const lists = above.filter(hasAmount).length > 1 ? [unreadable(above)] : []
   let titles: Row = []
   while (rest.length) {
-    const nameColumns = titleRows.get(rest[0]!)!
-    // People of a table beside this one may stand in the row of its titles.
-    if (rest[0] !== firstTitles && rest[0]!.some(showsAmount)) lists.push(unread([rest[0]!]))
+    const [row] = rest as [Row]
+    const nameColumns = titleRows.get(row)!
+    // Somebody from a table beside this one may stand in the row of its titles.
+    if (row !== firstTitles && hasAmount(row)) lists.push(unreadable([row]))
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
-      lists.push(...readBeside(titles, takeRows(0), nameColumns, nameTitle))
-    } else lists.push(unread(takeRows(1)))
+      lists.push(...readBeside(titles, takeRows(), nameColumns, nameTitle))
+    } else lists.push(unreadable(takeRows(1)))
   }
   return lists
 }
 
-const isComplete = (titles: string[]) => Object.values(guessColumns({ titles })).every(Boolean)
+const hasAmount = (row: Row) => row.some(showsAmount)
 
-const columnsWith = (row: Row, fits: (text: string) => boolean) =>
-  row.flatMap((cell, column) => (cell && fits(bare(cell.text)) ? column : []))
+/** A list without a known title for the names. Without amounts, it is a heading or a line of signatures. */
+const unreadable = (rows: Row[]): List => ({
+  titles: [],
+  rows: rows.some(hasAmount) ? rows.filter((row) => row.some(Boolean)) : [],
+  columns: ['', ''],
+})
 
-/** Finds the rows of texts above figures. Each begins a list. */
-function findTitles(rows: Row[], nameTitle?: string): TitleRows {
+/** The rows that begin a list with its own titles, each with the columns of names. The surest column comes first. */
+type TitleRows = Map<Row, number[]>
+
+function findTitleRows(rows: Row[], nameTitle: string) {
   const found: TitleRows = new Map()
+  let next = 0
   for (const [index, row] of rows.entries()) {
-    const chosen = nameTitle ? columnsWith(row, (text) => text === bare(nameTitle)) : []
-    const known = nameTitles.flatMap((kind) => columnsWith(row, (text) => kind.test(text)))
-    const names = [...new Set([...chosen, ...known])]
-    // Units or the name of a department may stand above the first person.
-    const figures = rows
-      .slice(index + 1)
-      .find((below) => below.some(showsAmount) || bestOf(personTitles, textsOf(below)))
-    // Explanations may follow the titles.
-    const canBegin = names.length || !found.has(rows[index - 1]!)
-    if (chosen.length || (canBegin && countTitleSigns(row, figures) >= (found.size ? 3 : 1))) found.set(row, names)
+    // Units or the name of a department may stand between the titles and the first person.
+    while (next <= index || (rows[next] && !hasAmount(rows[next]!) && !bestOf(personTitles, textsOf(rows[next]!))))
+      next++
+    const columnsWith = (isTitle: (text: string) => boolean) =>
+      row.flatMap((cell, column) => (cell && isTitle(bare(cell.text)) ? column : []))
+    const chosen = columnsWith((text) => text === bare(nameTitle))
+    const names = [...new Set([...chosen, ...nameTitles.flatMap((kind) => columnsWith((text) => kind.test(text)))])]
+    // The first row below titles may explain them.
+    const isExplanation = !names.length && found.has(rows[index - 1]!)
+    const isSure = countTitleSigns(row, rows[next]) >= (found.size ? 3 : 1)
+    if (chosen.length || (isSure && !isExplanation)) found.set(row, names)
   }
   return found
 }
 
-/** Counts what speaks for a row of titles: known titles, and different texts right above amounts. */
+/**
+ * Counts what speaks for a row of titles: known titles, and different texts above amounts. "员工" isn't counted because it
+ * may be somebody's job.
+ */
 function countTitleSigns(row: Row, below: Row = []) {
   const texts = textsOf(row).filter(Boolean)
   if (bestOf(sureNameTitles, texts)) return 3
-  // Remarks, and people.
-  if (texts.length < 2 || row.some(showsAmount)) return 0
+  // A single text is a heading or a remark, and a row with amounts is somebody's.
+  if (texts.length < 2 || hasAmount(row)) return 0
   const known = texts.filter((text) => /姓名/.test(text) || bestOf(amountTitles, [text]))
   const aboveAmounts = row.flatMap((cell, column) => (cell && showsAmount(below[column]) ? bare(cell.text) : []))
   return 2 * known.length + new Set(aboveAmounts.filter((text) => /\p{L}/u.test(text))).size
 }
 
 /**
- * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
- * other. Returns the first column of the right table.
+ * Looks for two tables side by side: either with an empty column after a whole list, or the titles of one are beside a
+ * person of the other. Returns the first column of the right table.
  */
 function findTableBeside(rows: Row[], titleRows: TitleRows) {
   let above: Row = []
   for (const [row, names] of titleRows) {
-    const gap = row.findIndex(
-      (_, column) => !rows.some((row) => row[column]) && isComplete(textsOf(row.slice(0, column))),
-    )
+    const isGap = (column: number) => !rows.some((row) => row[column]) && isWholeList(row.slice(0, column))
+    const gap = row.findIndex((_, column) => isGap(column))
     if (gap > 0 && bestOf([...nameTitles, ...netTitles], textsOf(row.slice(gap)))) return gap
     if (!names.length) continue
     const person = titleRows.get(above)?.find((column) => row[column] && !names.includes(column))
-    if (person !== undefined && row.some(showsAmount)) {
-      const titles = person > names[0]! ? above : row
+    if (person !== undefined && hasAmount(row)) {
       const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
+      const titles = right === person ? above : row
       let start = right
       while (start - 1 > left && titles[start - 1] && !showsAmount(titles[start - 1])) start--
       return start
@@ -193,6 +196,8 @@ function findTableBeside(rows: Row[], titleRows: TitleRows) {
     above = row
   }
 }
+
+const isWholeList = (titles: Row) => Object.values(guessColumns({ titles: textsOf(titles) })).every(Boolean)
 
 /**
  * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
@@ -310,7 +315,7 @@ const withEarlierHeadings = (titles: Row, earlier: Row) =>
   titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
 
 /** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
-function readBeside(titles: Row, rows: Row[], nameColumns: number[], nameTitle = ''): List[] {
+function readBeside(titles: Row, rows: Row[], nameColumns: number[], nameTitle: string): List[] {
   const [first = 0, ...more] = nameColumns
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))

@@ -171,7 +171,7 @@ const areFigures = (texts: string[]) => texts.filter(isFigure).length > texts.le
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
 /** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
 const untitled = /第\d+列$/
-const privateWords = /公开|可见|不[给对向]员工|单位|公司|企业|雇主|成本|利润|毛利|净利/
+const privateWords = /公开|可见|不[给对向]员工|单位|公司|企业|雇主|成本|利润|毛利|净利|employer|company|cost|profit/i
 
 function netPayText(text: string, payAmt: Money) {
   const shown = parseDecimal(text)

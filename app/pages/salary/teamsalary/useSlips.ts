@@ -119,27 +119,29 @@ export function useSlips(source: () => Source) {
       }
     }),
     /**
-     * Names in the sheet whose members get no payslip, with the text in the column of net pay. People may also stand beside
-     * others who are paid, for example in a list that couldn't be read.
+     * Names in the sheet whose members get no payslip, each with the text in the column of net pay. Names beside other
+     * people's are included, because the sheet may have lists that couldn't be read.
      */
     membersWithoutSlip: computed(() => {
       const { titles, columns, members, leftOut: unpaid, furtherRows } = source()
       const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
       const receivers = new Set(people.value.map(({ cells }) => ownerOf(cells)))
       const others = members.filter(({ userId }) => !receivers.has(userId))
-      const names = new Set(others.map(({ userName }) => comparableName(userName)))
-      const isMissing = (text = '') => names.has(comparableName(text))
+      const missing = new Set(others.map(({ userName }) => comparableName(userName)))
+      const isMissing = (text = '') => missing.has(comparableName(text))
       const all = lines.value.map(({ cells }) => cells)
       const notSent = all.filter((cells) => isLeftOut(cells) || !ownerOf(cells))
       const found = [...unpaid, ...notSent].filter((cells) => isMissing(cells[nameColumn]))
-      const withAmounts = [...unpaid, ...furtherRows, ...all].filter((cells) => cells.some((text) => parsePay(text)))
-      const known = new Set(found.map((cells) => comparableName(cells[nameColumn]!)))
-      const beside = withAmounts.flatMap((cells) =>
-        cells.filter((text, column) => column !== nameColumn && isMissing(text)),
-      )
+      for (const cells of found) missing.delete(comparableName(cells[nameColumn]!))
+      // Signatures and remarks don't count: only rows with amounts, and lists that couldn't be read.
+      const isOfPeople = (cells: readonly string[]) =>
+        cells.length > titles.length || cells.some((text) => parsePay(text))
+      const beside = [...unpaid, ...furtherRows, ...all]
+        .filter(isOfPeople)
+        .flatMap((cells) => cells.filter((text) => isMissing(text)))
       return [
         ...found.map((cells) => cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`)),
-        ...new Set(beside.filter((text) => !known.has(comparableName(text)))),
+        ...new Set(beside),
       ]
     }),
     /**
