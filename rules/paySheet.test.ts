@@ -27,6 +27,22 @@ test('names are found below the title that the person has chosen', () => {
   const cells = [['工资表'], ['序号', '人员', '实发 Net'], ['1', '张伟', '5000']]
   expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
   expect(readPaySheet(cells, [], undefined, '人员')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
+  const withDrivers = [
+    ...cells,
+    ['人员', '趟数', '实发 Net'],
+    ['王芳', '20', '1500'],
+    ['司机', '实发', '趟数'],
+    ['李娜', '900', '12'],
+  ]
+  expect(readPaySheet(withDrivers, [], undefined, '人员')).toMatchObject({
+    titles: ['序号', '人员', '趟数', '实发 Net'],
+    rows: [
+      ['1', '张伟', '', '5000'],
+      ['', '王芳', '20', '1500'],
+      ['', '', '', '', '司机', '实发', '趟数'],
+      ['', '', '', '', '李娜', '900', '12'],
+    ],
+  })
 })
 
 test.each([

@@ -377,7 +377,13 @@ function withoutEmptyColumns(titles: string[], rows: Row[]) {
 function joined(lists: List[]) {
   const complete = lists.filter(({ columns }) => columns.every(Boolean))
   const read = complete.length ? complete : lists.filter(({ titles }) => titles.length)
-  const shared = [0, 1].map((kind) => read.map(({ columns }) => columns[kind]!).find(Boolean) ?? '')
+  const shared = [0, 1].map((kind) => {
+    const own = read.map(({ columns }) => columns[kind]!).filter(Boolean)
+    // "税后工资" may be the net pay of one list, but come before a loan in another.
+    const isElsewhere = (title: string) =>
+      read.some(({ titles, columns }) => columns[kind] !== title && titles.includes(title))
+    return own.find((title) => !isElsewhere(title)) ?? own[0] ?? ''
+  })
   if (hasFurtherPay(read)) shared[1] = ''
   const titlesOfLists = read.map(({ titles, columns }) =>
     titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title)),

@@ -85,6 +85,96 @@ test('the office learns which members in the sheet get no payslip', () => {
   ])
 })
 
+const staff = [
+  ['姓名', '底薪', '奖金', '实发工资'],
+  ['孙芒种', 4000, 300, 4300],
+  ['周白露', 4100, 300, 4400],
+]
+const slipsOfStaff = { 孙芒种: '底薪 4000 奖金 300 实发工资 4300', 周白露: '底薪 4100 奖金 300 实发工资 4400' }
+test.each<[string, Cell[][], Record<string, string>, string[]]>([
+  [
+    'below the staff, with other titles',
+    [...staff, ['教师姓名', '课时', '标准', '扣款', '实发课酬'], ['赵立春', 20, 80, 100, 1500]],
+    { ...slipsOfStaff, 赵立春: '课时 20 标准 80 扣款 100 实发工资 1500' },
+    [],
+  ],
+  [
+    'above the staff, with other titles',
+    [['驾驶员姓名', '趟数', '实发运费'], ['赵立春', 20, 1500], ...staff],
+    {
+      赵立春: '趟数 20 实发运费 1500',
+      孙芒种: '底薪 4000 奖金 300 实发运费 4300',
+      周白露: '底薪 4100 奖金 300 实发运费 4400',
+    },
+    [],
+  ],
+  [
+    'with 税后工资 and a loan before 实发工资',
+    [
+      ['姓名', '税后工资'],
+      ['赵立春', 1500],
+      ['姓名', '税后工资', '借支', '实发工资'],
+      ['孙芒种', 4800, 500, 4300],
+    ],
+    { 赵立春: '实发工资 1500', 孙芒种: '税后工资 4800 借支 500 实发工资 4300' },
+    [],
+  ],
+  [
+    'with an unknown title above the names',
+    [...staff, ['讲师', '实发课酬', '课时'], ['赵立春', 1500, 20]],
+    slipsOfStaff,
+    ['赵立春'],
+  ],
+  [
+    'with an unknown title above the net pay',
+    [...staff, ['姓名', '课时', '课酬'], ['赵立春', 20, 1500]],
+    slipsOfStaff,
+    ['赵立春'],
+  ],
+  [
+    'beside the staff',
+    [[...staff[0]!, '', '驾驶员姓名', '税后工资'], [...staff[1]!, '', '赵立春', 1500], staff[2]!],
+    { ...slipsOfStaff, 赵立春: '实发工资 1500' },
+    [],
+  ],
+  [
+    'beside the staff, with unknown titles',
+    [[...staff[0]!, '讲师', '课酬'], [...staff[1]!, '赵立春', 1500], staff[2]!],
+    slipsOfStaff,
+    ['赵立春'],
+  ],
+  [
+    'with two rows of titles',
+    [...staff, ['教师姓名', '扣款', '', '实发课酬'], ['', '社保', '个税', ''], ['赵立春', 90, 10, 1500]],
+    { ...slipsOfStaff, 赵立春: '扣款 · 社保 90 扣款 · 个税 10 实发工资 1500' },
+    [],
+  ],
+  [
+    'with words instead of figures',
+    [...staff.slice(0, 2), ['周白露', '请假', '停薪', '停薪'], ['赵立春', 1400, 100, 1500]],
+    { 孙芒种: slipsOfStaff.孙芒种, 赵立春: '底薪 1400 奖金 100 实发工资 1500' },
+    ['周白露（停薪）'],
+  ],
+  [
+    'of departments and their heads',
+    [...staff, ['部门', '负责人姓名', '实发合计'], ['门店', '赵立春', 8700]],
+    slipsOfStaff,
+    ['赵立春'],
+  ],
+])('a list %s gives nobody a wrong payslip, and names everybody without one', (_, cells, payslips, missing) => {
+  const members = ['孙芒种', '周白露', '赵立春'].map((userName) => ({ userId: userName, userName }))
+  const sheet = readPaySheet(cells)
+  const columns = guessColumns(sheet)
+  const slips = useSlips(() => ({ ...readPayLines(sheet, columns), titles: sheet.titles, columns, members, ticks: {} }))
+  const { titles, lines } = slips.content
+  const describe = (cells: string[]) =>
+    titles.flatMap((title, column) =>
+      cells[column] && title !== columns.userNameField ? `${title} ${cells[column]}` : [],
+    )
+  expect(Object.fromEntries(lines.map(({ userId, cells }) => [userId, describe(cells).join(' ')]))).toEqual(payslips)
+  expect(slips.membersWithoutSlip).toEqual(missing)
+})
+
 test('a boss who earns the sum of all others can be added, also for a corrected file', () => {
   const staff = (pay: number) => ['张伟', '小周', '李娜', '王芳'].map((name) => [name, pay])
   const { slips, correct } = openSheet({}, ['姓名', '实发'], ...staff(4000), ['赵总', 16000])
