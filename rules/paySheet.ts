@@ -102,10 +102,7 @@ const noColumns = { userNameField: '', payAmtField: '' }
 function readTables(rows: Row[], nameTitle: string): List[] {
   const titleRows = findTitleRows(rows, nameTitle)
   const beside = findTableBeside(rows, titleRows)
-  if (beside) {
-    const parts = [rows.map((row) => row.slice(0, beside)), rows.map((row) => row.slice(beside))]
-    return parts.flatMap((part) => readTables(part, nameTitle))
-  }
+  if (beside) return readHalves(rows, beside, nameTitle)
   const rest = joinHeadings(rows, titleRows)
   const takeRows = (atLeast = 0) => {
     const next = rest.findIndex((row, index) => index >= atLeast && titleRows.has(row))
@@ -123,10 +120,31 @@ function readTables(rows: Row[], nameTitle: string): List[] {
     if (row !== firstTitles && hasAmount(row)) lists.push(unreadable([row]))
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
-      lists.push(...readBeside(titles, takeRows(), nameColumns, nameTitle))
+      const people = takeRows()
+      const gap = findGap(titles, people)
+      if (gap > 0) lists.push(...readHalves([titles, ...people], gap, nameTitle))
+      else lists.push(...readBeside(titles, people, nameColumns, nameTitle))
     } else lists.push(unreadable(takeRows(1)))
   }
   return lists
+}
+
+const readHalves = (rows: Row[], column: number, nameTitle: string) =>
+  [rows.map((row) => row.slice(0, column)), rows.map((row) => row.slice(column))].flatMap((half) =>
+    readTables(half, nameTitle),
+  )
+
+/** Finds an empty column between a whole list and another one, which may have different titles. */
+function findGap(titles: Row, people: Row[]) {
+  const texts = textsOf(titles)
+  const isWhole = (titles: string[]) => Object.values(guessColumns({ titles })).every(Boolean)
+  return texts.findIndex(
+    (text, column) =>
+      !text &&
+      !people.some((row) => row[column]) &&
+      isWhole(texts.slice(0, column)) &&
+      bestOf([...nameTitles, ...netTitles], texts.slice(column)),
+  )
 }
 
 const hasAmount = (row: Row) => row.some(showsAmount)
@@ -175,15 +193,12 @@ function countTitleSigns(row: Row, below: Row = []) {
 }
 
 /**
- * Looks for two tables side by side: either with an empty column after a whole list, or the titles of one are beside a
- * person of the other. Returns the first column of the right table.
+ * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
+ * other. Returns the first column of the right table.
  */
 function findTableBeside(rows: Row[], titleRows: TitleRows) {
   let above: Row = []
   for (const [row, names] of titleRows) {
-    const isGap = (column: number) => !rows.some((row) => row[column]) && isWholeList(row.slice(0, column))
-    const gap = row.findIndex((_, column) => isGap(column))
-    if (gap > 0 && bestOf([...nameTitles, ...netTitles], textsOf(row.slice(gap)))) return gap
     if (!names.length) continue
     const person = titleRows.get(above)?.find((column) => row[column] && !names.includes(column))
     if (person !== undefined && hasAmount(row)) {
@@ -196,8 +211,6 @@ function findTableBeside(rows: Row[], titleRows: TitleRows) {
     above = row
   }
 }
-
-const isWholeList = (titles: Row) => Object.values(guessColumns({ titles: textsOf(titles) })).every(Boolean)
 
 /**
  * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
