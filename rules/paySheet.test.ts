@@ -110,6 +110,11 @@ test('titles that are repeated further down keep the headings above the first on
   })
 })
 
+test('titles that are days are no people of another list where they are repeated', () => {
+  const titles = ['姓名', 1, 2, '实发']
+  expect(readPaySheet([titles, ['张伟', 8, 8, 5000], titles, ['李娜', 8, 0, 4000]]).rows).toHaveLength(2)
+})
+
 test.each([
   [
     'beside one another',

@@ -108,7 +108,8 @@ function readTables(rows: Row[], nameTitle: string): List[] {
     const next = rest.findIndex((row, index) => index >= atLeast && titleRows.has(row))
     return rest.splice(0, next < 0 ? rest.length : next)
   }
-  const [firstTitles] = titleRows.keys()
+  const [firstTitles = []] = titleRows.keys()
+  const repeatsTitles = (row: Row) => row.every((cell, column) => !cell || cell.text === firstTitles[column]?.text)
   const above = takeRows()
   // A single amount above the titles is a total.
   const lists = above.filter(hasAmount).length > 1 ? [unreadable(above)] : []
@@ -116,8 +117,8 @@ function readTables(rows: Row[], nameTitle: string): List[] {
   while (rest.length) {
     const [row] = rest as [Row]
     const nameColumns = titleRows.get(row)!
-    // Somebody from a table beside this one may stand in the row of its titles.
-    if (row !== firstTitles && hasAmount(row)) lists.push(unreadable([row]))
+    // Somebody from a table beside this one may stand in the row of its titles. Titles themselves can be numbers: days.
+    if (hasAmount(row) && !repeatsTitles(row)) lists.push(unreadable([row]))
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       const people = takeRows()
