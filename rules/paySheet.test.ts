@@ -110,6 +110,12 @@ test('titles that are repeated further down keep the headings above the first on
   })
 })
 
+test('a column that is empty in the first list keeps its place', () => {
+  const titles = ['姓名', '加班', '社保', '实发', '餐补', '备注']
+  const cells = [titles, ['张伟', '', -200, 5000, '', '新'], titles, ['李娜', 300, -200, 4000, 50]]
+  expect(readPaySheet(cells).titles).toEqual(titles)
+})
+
 test('titles that are days are no people of another list where they are repeated', () => {
   const titles = ['姓名', 1, 2, '实发']
   expect(readPaySheet([titles, ['张伟', 8, 8, 5000], titles, ['李娜', 8, 0, 4000]]).rows).toHaveLength(2)

@@ -344,15 +344,14 @@ function readBeside(titles: Row, rows: Row[], nameColumns: number[], nameTitle: 
   const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
   const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
   return starts.map((start, listIndex) => {
-    const columns = [...texts.keys()].slice(start, starts[listIndex + 1]).filter((column) => !repeated.includes(column))
+    const columns = [...texts.keys()]
+      .slice(start, starts[listIndex + 1])
+      .filter((column) => texts[column] && !repeated.includes(column))
     const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
-    const list = withoutEmptyColumns(
-      own,
-      rows.map((row) => columns.map((column) => row[column])),
-    )
-    const { userNameField, payAmtField } = guessColumns(list)
-    const chosen = list.titles.find((title) => bare(title) === bare(nameTitle))
-    return { ...list, columns: [chosen ?? userNameField, payAmtField] }
+    const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
+    const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
+    const chosen = own.find((title) => bare(title) === bare(nameTitle))
+    return { titles: own, rows: people, columns: [chosen ?? userNameField, payAmtField] }
   })
 }
 
@@ -380,7 +379,7 @@ function withoutEmptyColumns(titles: string[], rows: Row[]) {
   const columns = [...titles.keys()].filter((column) => kept.includes(titles[column]!))
   return {
     titles: columns.map((column) => titles[column]!),
-    rows: rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean)),
+    rows: rows.map((row) => columns.map((column) => row[column])),
   }
 }
 
@@ -402,11 +401,13 @@ function joined(lists: List[]) {
   const titlesOfLists = read.map(({ titles, columns }) =>
     titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title)),
   )
-  const titles = titlesOfLists.reduce((all, further) => addTitles(all, further, shared))
-  const rows = read.flatMap((list, index) => {
-    const columns = titles.map((title) => titlesOfLists[index]!.indexOf(title))
+  const all = titlesOfLists.reduce((all, further) => addTitles(all, further, shared))
+  const people = read.flatMap((list, index) => {
+    const columns = all.map((title) => titlesOfLists[index]!.indexOf(title))
     return list.rows.map((row) => columns.map((column) => row[column]))
   })
+  // A column that is empty in one list keeps its place for the others.
+  const { titles, rows } = withoutEmptyColumns(all, people)
   const unread = lists.filter((list) => !read.includes(list)).flatMap((list) => list.rows)
   const sources = [...rows, ...unread.map((row) => [...titles.map(() => undefined), ...row])]
   return { titles, columns: { userNameField: shared[0]!, payAmtField: shared[1]! }, sources }
