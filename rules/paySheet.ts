@@ -17,6 +17,8 @@ export interface PaySheet {
   sources: Row[]
   /** Rows that are hidden in the spreadsheet, for example by a filter. */
   hidden: ReadonlySet<readonly string[]>
+  /** All texts in rows with amounts. They may name people in lists that couldn't be read. */
+  textsBesideAmounts: readonly string[]
 }
 
 /** A cell of a spreadsheet: its text as people see it, or a number if the cell has no number format. */
@@ -80,13 +82,14 @@ export function readPaySheet(
   )
 
   const filledRows = all.filter((row) => row.some(Boolean))
+  const textsBesideAmounts = filledRows.filter(hasAmount).flatMap(textsOf)
   const lists = readTables(filledRows, nameTitle)
   const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
     ? joined(lists)
     : { titles: [], columns: noColumns, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
-  return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)) }
+  return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
 }
 
 interface List {
@@ -108,17 +111,12 @@ function readTables(rows: Row[], nameTitle: string): List[] {
     const next = rest.findIndex((row, index) => index >= atLeast && titleRows.has(row))
     return rest.splice(0, next < 0 ? rest.length : next)
   }
-  const [firstTitles = []] = titleRows.keys()
-  const repeatsTitles = (row: Row) => row.every((cell, column) => !cell || cell.text === firstTitles[column]?.text)
   const above = takeRows()
   // A single amount above the titles is a total.
   const lists = above.filter(hasAmount).length > 1 ? [unreadable(above)] : []
   let titles: Row = []
   while (rest.length) {
-    const [row] = rest as [Row]
-    const nameColumns = titleRows.get(row)!
-    // Somebody from a table beside this one may stand in the row of its titles. Titles themselves can be numbers: days.
-    if (hasAmount(row) && !repeatsTitles(row)) lists.push(unreadable([row]))
+    const nameColumns = titleRows.get(rest[0]!)!
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       const people = takeRows()

@@ -10,7 +10,7 @@ function openSheet(earlierTicks: Ticks, ...cells: Cell[][]) {
   const read = (rows: Cell[][]) => {
     const sheet = readPaySheet(rows)
     const columns = guessColumns(sheet)
-    return { titles: sheet.titles, columns, ...readPayLines(sheet, columns) }
+    return { ...sheet, columns, ...readPayLines(sheet, columns) }
   }
   const table = shallowRef(read(cells))
   const slips = useSlips(() => ({ ...table.value, members: namesakes, ticks: earlierTicks }))
@@ -75,7 +75,7 @@ test('the office learns which members in the sheet get no payslip', () => {
   const members = ['张伟', '李娜', '王芳', '赵总', '陈静', '小周'].map((userName) => ({ userId: userName, userName }))
   const sheet = readPaySheet([['姓名', '实发'], ...rows], [], new Set([3]))
   const columns = guessColumns(sheet)
-  const slips = useSlips(() => ({ ...readPayLines(sheet, columns), titles: sheet.titles, columns, members, ticks: {} }))
+  const slips = useSlips(() => ({ ...sheet, ...readPayLines(sheet, columns), columns, members, ticks: {} }))
   expect(slips.membersWithoutSlip).toEqual([
     '李娜（#N/A）',
     '王芳（4000）',
@@ -165,7 +165,7 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
   const members = ['孙芒种', '周白露', '赵立春'].map((userName) => ({ userId: userName, userName }))
   const sheet = readPaySheet(cells)
   const columns = guessColumns(sheet)
-  const slips = useSlips(() => ({ ...readPayLines(sheet, columns), titles: sheet.titles, columns, members, ticks: {} }))
+  const slips = useSlips(() => ({ ...sheet, ...readPayLines(sheet, columns), columns, members, ticks: {} }))
   const { titles, lines } = slips.content
   const describe = (cells: string[]) =>
     titles.flatMap((title, column) =>

@@ -1,6 +1,6 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { comparableName, countEach } from '@/rules/names'
-import { parsePay } from '@/rules/paySheet'
+import type { PaySheet } from '@/rules/paySheet'
 import {
   comparableTicks,
   comparableTitle,
@@ -11,10 +11,9 @@ import {
   type Ticks,
 } from '@/rules/salary'
 
-interface Source extends PayTable {
+interface Source extends PayTable, Pick<PaySheet, 'textsBesideAmounts'> {
   /** Rows of the sheet that pay nobody. */
   leftOut: readonly string[][]
-  furtherRows: readonly string[][]
   members: Parameters<typeof findMemberIds>[1]
 }
 
@@ -123,22 +122,18 @@ export function useSlips(source: () => Source) {
      * people's are included, because the sheet may have lists that couldn't be read.
      */
     membersWithoutSlip: computed(() => {
-      const { titles, columns, members, leftOut: unpaid, furtherRows } = source()
+      const { titles, columns, members, leftOut: unpaid, textsBesideAmounts } = source()
       const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
       const receivers = new Set(people.value.map(({ cells }) => ownerOf(cells)))
       const others = members.filter(({ userId }) => !receivers.has(userId))
       const missing = new Set(others.map(({ userName }) => comparableName(userName)))
-      const isMissing = (text = '') => missing.has(comparableName(text))
+      const isMissing = (text: string) => missing.has(comparableName(text))
       const all = lines.value.map(({ cells }) => cells)
       const notSent = all.filter((cells) => isLeftOut(cells) || !ownerOf(cells))
       const found = [...unpaid, ...notSent].filter((cells) => isMissing(cells[nameColumn]))
       for (const cells of found) missing.delete(comparableName(cells[nameColumn]!))
-      // Signatures and remarks don't count: only rows with amounts, and lists that couldn't be read.
-      const isOfPeople = (cells: readonly string[]) =>
-        cells.length > titles.length || cells.some((text) => parsePay(text))
-      const beside = [...unpaid, ...furtherRows, ...all]
-        .filter(isOfPeople)
-        .flatMap((cells) => cells.filter((text) => isMissing(text)))
+      const inUnreadLists = unpaid.flatMap((cells) => cells.slice(titles.length))
+      const beside = [...textsBesideAmounts, ...inUnreadLists].filter((text) => isMissing(text))
       return [
         ...found.map((cells) => cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`)),
         ...new Set(beside),
