@@ -88,6 +88,12 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await tap('确定')
   await tap('加:运费')
   await fillPopup('运费', '1,200')
+  await tap('现金支付')
+  await fillPopup('收款金额', '2,000')
+  await tap('保存')
+  await sees('多收了783.80元，确定没有找零吗？')
+  await tap('修改收款')
+  await fillPopup('收款金额', '0')
   await tap('保存')
   await sees('保存成功')
 
