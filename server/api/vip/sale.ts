@@ -2,7 +2,7 @@ import { and, eq, not, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import { today } from '../../../rules/dates'
 import { compare } from '../../../rules/decimals'
-import { emptyIfZero, type Money } from '../../../rules/money'
+import type { Money } from '../../../rules/money'
 import { isValidRepayment } from '../../../rules/vip'
 import { command, deleted, overwrite, query, saved, view } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
@@ -43,7 +43,8 @@ export const getListWithItem = query(
     )
     const matches = and(eq(sale.teamId, team.teamId), filters)
     const sales = await readSales(db, matches, asked)
-    const list = sales.map((each) => ({ ...each, arAmt: emptyIfZero(each.arAmt) }))
+    // Other programs take any text in `arAmt` except "" for a debt, even "0.00", and older apps fail to format "".
+    const list = sales.map((each) => ({ ...each, arAmt: Number(each.arAmt) ? each.arAmt : 0 }))
     if (!filters) return { list, saleAmt: (await totalOfDocuments(db, team, 'sale')).amount }
     const [totals] = await db
       .select({ saleAmt: sql<Money>`coalesce(sum(${sale.saleAmt}), 0.00)::text` })

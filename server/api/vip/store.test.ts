@@ -169,7 +169,7 @@ test('a sale is paid by card, by cash and later; deleting it restores the card a
   expect(owed).toMatchObject({ saleAmt: '150.00', list: [{ saleId, arAmt: '20.00' }] })
   await obj('/vip/sale/addRecAmt', { saleId, recAmt: '20.00' })
   expect((await obj('/vip/sale/getListWithItem', { ifRec: 'N', cusId })).list).toEqual([])
-  expect((await obj('/vip/sale/getListWithItem', { cusId })).list).toMatchObject([{ saleId, arAmt: '' }])
+  expect((await obj('/vip/sale/getListWithItem', { cusId })).list).toMatchObject([{ saleId, arAmt: 0 }])
   const begunBefore = { saleId, asOf, ...sell({}) }
   expect(await msg('/vip/sale/update', begunBefore)).toContain('刚刚被修改过')
 
