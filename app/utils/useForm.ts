@@ -139,8 +139,11 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     saveAgain: () => trySaving(saveAgain),
     /** Fields that two people have changed differently. `DisputeSheet` (in `RecordForm`) asks whose version to take. */
     dispute: undefined as Dispute | undefined,
-    /** Saves, and then opens an empty form for the next record, with this query. */
-    async saveAndGoOn(query: Query = page.query) {
+    /**
+     * Saves, and then opens an empty form for the next record, by default with this page's query. `query` is passed by
+     * name because the click event of `@click="form.saveAndGoOn"` would otherwise become the next form's query.
+     */
+    async saveAndGoOn({ query = page.query }: { query?: Query } = {}) {
       nextQuery = query
       await form.save().finally(() => (nextQuery = undefined))
     },
