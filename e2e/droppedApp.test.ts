@@ -322,3 +322,29 @@ test('going back while a form is being saved asks first, and the question closes
   await phone.shown('继续填写').waitFor({ state: 'hidden' })
   await page.unroute('**/cash/rec/create')
 })
+
+test('after signing in again on WeChat’s page, only the person who had typed something finds it', async () => {
+  const { page } = phone
+  const detail = page.getByPlaceholder('请输入摘要')
+  for (const [name, found] of [
+    ['吴霜降', '打车去码头'],
+    ['周白露', ''],
+  ] as const) {
+    await phone.signIn('吴霜降')
+    await phone.open(`/cash/rec/edit_out?teamId=${samples.teamOf('cash')}`)
+    await detail.fill('打车去码头')
+    await page.getByLabel('￥').fill('30')
+    await page.context().clearCookies({ name: 'ASP.NET_SessionId' })
+    await phone.tap('保存')
+    await phone.tap('微信登录')
+    await page.getByRole('link', { name }).waitFor()
+    // The person goes back without signing in, and tries again.
+    await page.goto(`/office/login/login?state=${new URL(page.url()).searchParams.get('state')}`)
+    await reload()
+    await phone.tap('微信登录')
+    await page.getByRole('link', { name }).click()
+    await page.waitForURL('**/cash/rec/edit_out?*')
+    await phone.hasLoaded()
+    expect(await detail.inputValue(), name).toBe(found)
+  }
+})
