@@ -1,5 +1,6 @@
 import { deepLinkPath } from '@/rules/sharing'
-import { isPicker, stack } from '../shell/stack'
+import { callbackNeededBy, stack } from '../shell/stack'
+import { storeInput } from '../shell/storedInput'
 import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
@@ -51,6 +52,8 @@ export async function authorizeWithWeChat(
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
   setValue('', storageKey, [{ state, goto, isNotForDemo, gotoKey }, ...begunLogins()].slice(0, 5))
+  // Some browsers don't say that the page is hidden when it is left for another one.
+  storeInput(stack)
   window.location.assign(address)
   return 'elsewhere'
 }
@@ -61,7 +64,7 @@ export async function authorizeWithWeChat(
  */
 function pageToReopen(query: SignInQuery): SignInQuery {
   if (!query.goto || stack.at(-2)?.fullPath !== query.goto) return query
-  const page = stack.filter((page) => !isPicker(page)).at(-2)!
+  const page = stack.filter((page) => !callbackNeededBy(page)).at(-2)!
   return { ...query, goto: page.fullPath, gotoKey: page.key }
 }
 

@@ -215,10 +215,7 @@ router.afterEach((to, _from, failure) => {
     relaunch(homePath)
     return
   }
-  // After a reload, the page below no longer waits for a picker's choice, which would be lost. A stock count below
-  // couldn't be told which of its differences were saved. Close such pages.
-  const { callback, counted } = currentPage()!.query
-  const awaited = isPicker(currentPage()!) ? callback : counted && 'savedNote'
+  const awaited = callbackNeededBy(currentPage()!)
   if (awaited && !stack.at(-2)?.callbacks[awaited]) {
     keepStoredInput(currentPage()!)
     return back()
@@ -256,8 +253,14 @@ export function refreshQuietly() {
   }
 }
 
-/** Whether the page below waits for what the person chooses on this one. */
-export const isPicker = ({ query }: Pick<StackedPage, 'query'>) => !!query.callback?.startsWith('picked')
+const isPicker = ({ query }: Pick<StackedPage, 'query'>) => !!query.callback?.startsWith('picked')
+
+/**
+ * Names the callback without which a page must close. After a reload, the page below no longer waits for a picker's
+ * choice, which would be lost. A stock count below couldn't be told which of its differences were saved.
+ */
+export const callbackNeededBy = (page: StackedPage) =>
+  isPicker(page) ? page.query.callback : page.query.counted && 'savedNote'
 
 function pageAt(
   to: Omit<RouteLocationNormalized, 'name'>,
