@@ -186,6 +186,114 @@ test('a stock count stays, but a note that was being made from it closes', async
   await expect.poll(() => page.locator('.van-badge').filter({ visible: true }).count()).toBe(0)
 })
 
+test('a picker closes, but has its input when it is opened again, until the person has chosen or left', async () => {
+  const { page } = phone
+  const add = page.getByRole('button', { name: '添加高筋面粉' })
+  await phone.open(`/stock/stocktake/main?teamId=${samples.teamOf('stock')}`)
+  await phone.tap('手动添加')
+  await add.click()
+  await phone.sees('已选:1')
+  for (const drops of [1, 2]) {
+    for (let drop = 0; drop < drops; drop++) {
+      await dropApp()
+      await expect.poll(phone.title).toBe('库存盘点')
+    }
+    await phone.tap('手动添加')
+    await phone.sees(`已选:${drops}`)
+    await add.click()
+  }
+  await page.goBack()
+  await phone.tap('离开')
+  await phone.tap('手动添加')
+  await add.waitFor()
+  expect(await phone.shown(/^已选:/).count()).toBe(0)
+})
+
+test('what people define or choose above a form is back when they open that page again', async () => {
+  const { page } = phone
+  const shownField = (label: string) => page.getByLabel(label, { exact: true }).filter({ visible: true })
+  const ticked = (name: string) => page.getByRole('checkbox', { name, checked: true }).filter({ visible: true })
+  const button = (name: string) => page.getByRole('button', { name }).filter({ visible: true })
+  const group = `/check/group/edit?teamId=${samples.teamOf('check')}`
+  const crm = samples.teamOf('crm')
+  const tag = '爱吃辣'
+  await samples.ask('/crm/custag/create', { teamId: crm, tag })
+  const { cusId } = (await samples.ask('/crm/cus/getList', { teamId: crm, page: 1, rows: 1 })).obj.list[0]
+  const cases = [
+    {
+      form: `/form/form/edit?teamId=${samples.teamOf('form')}`,
+      open: () => button('添加内容项').click(),
+      fill: () => phone.type('请输入', '口味'),
+      isBack: () => expect.poll(() => shownField('名称').inputValue()).toBe('口味'),
+    },
+    {
+      form: `/crm/cusfield/main?teamId=${crm}`,
+      open: () => phone.tap(/新增|添加/),
+      fill: () => shownField('字段名称').fill('口味'),
+      isBack: () => expect.poll(() => shownField('字段名称').inputValue()).toBe('口味'),
+    },
+    {
+      form: group,
+      open: () => button('成员').click(),
+      fill: () => phone.tap('周白露'),
+      isBack: () => phone.sees('确定(1)'),
+    },
+    {
+      form: group,
+      open: () => button('巡检点').click(),
+      fill: () => phone.tap(/XJ-001/),
+      isBack: () => ticked('大门').waitFor(),
+    },
+    {
+      form: `/crm/cus/edit?teamId=${crm}&cusId=${cusId}`,
+      open: () => phone.tap('标签'),
+      fill: () => phone.tap(tag),
+      isBack: () => ticked(tag).waitFor(),
+    },
+    {
+      form: `/crm/user/main?teamId=${crm}`,
+      open: async () => {
+        await phone.tap('孙芒种')
+        await phone.tap('设置可看用户')
+      },
+      fill: () => phone.tap('周白露'),
+      isBack: () => phone.sees('保存(1)'),
+      stays: true,
+    },
+  ]
+  for (const { form, open, fill, isBack, stays } of cases) {
+    await phone.open(form)
+    await phone.hasLoaded()
+    await open()
+    await phone.hasLoaded()
+    await fill()
+    await dropApp()
+    if (!stays) await open()
+    await isBack()
+  }
+})
+
+test('an approval rule comes back if the app is dropped while its approvers are chosen', async () => {
+  const { page } = phone
+  const chooseApprover = () => page.getByRole('button', { name: '添加审批人' }).filter({ visible: true }).click()
+  const newRule = () => page.getByRole('button', { name: '添加条件审批' }).click()
+  await phone.open(`/appr/form/edit?teamId=${samples.teamOf('appr')}`)
+  await phone.hasLoaded()
+  await newRule()
+  await phone.tap('申请人')
+  await chooseApprover()
+  await phone.tap('周白露')
+  await chooseApprover()
+  await phone.sees('吴霜降')
+  await dropApp()
+  await newRule()
+  await phone.sees('周白露')
+  await phone.tap('确定')
+  await newRule()
+  await phone.sees('审批人')
+  expect(await phone.shown('周白露').count()).toBe(0)
+})
+
 test('going back while a form is being saved asks first, and the question closes once it is saved', async () => {
   const { page } = phone
   const teamId = samples.teamOf('cash')
@@ -213,4 +321,30 @@ test('going back while a form is being saved asks first, and the question closes
   await phone.sees('保存成功')
   await phone.shown('继续填写').waitFor({ state: 'hidden' })
   await page.unroute('**/cash/rec/create')
+})
+
+test('after signing in again on WeChat’s page, only the person who had typed something finds it', async () => {
+  const { page } = phone
+  const detail = page.getByPlaceholder('请输入摘要')
+  for (const [name, found] of [
+    ['吴霜降', '打车去码头'],
+    ['周白露', ''],
+  ] as const) {
+    await phone.signIn('吴霜降')
+    await phone.open(`/cash/rec/edit_out?teamId=${samples.teamOf('cash')}`)
+    await detail.fill('打车去码头')
+    await page.getByLabel('￥').fill('30')
+    await page.context().clearCookies({ name: 'ASP.NET_SessionId' })
+    await phone.tap('保存')
+    await phone.tap('微信登录')
+    await page.getByRole('link', { name }).waitFor()
+    // The person goes back without signing in, and tries again.
+    await page.goto(`/office/login/login?state=${new URL(page.url()).searchParams.get('state')}`)
+    await reload()
+    await phone.tap('微信登录')
+    await page.getByRole('link', { name }).click()
+    await page.waitForURL('**/cash/rec/edit_out?*')
+    await phone.hasLoaded()
+    expect(await detail.inputValue(), name).toBe(found)
+  }
 })

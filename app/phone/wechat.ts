@@ -1,4 +1,6 @@
 import { deepLinkPath } from '@/rules/sharing'
+import { callbackNeededBy, stack } from '../shell/stack'
+import { storeInput } from '../shell/storedInput'
 import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
@@ -16,6 +18,8 @@ interface SignInQuery {
   /** Address of the page to open after signing in. */
   goto?: string
   isNotForDemo?: string
+  /** Key of the page `goto` if it was open before: its unsaved input is stored under this key. */
+  gotoKey?: string
 }
 
 /**
@@ -28,10 +32,9 @@ const begunLogins = () => getValue<(SignInQuery & { state: string })[]>('', stor
  * "unfinished" if they cancel. In a browser, opens WeChat's own page, which leads back to the sign-in page with the
  * code, and returns "elsewhere". Returns undefined if WeChat isn't installed or configured.
  */
-export async function authorizeWithWeChat({
-  goto,
-  isNotForDemo,
-}: SignInQuery): Promise<WeChatLogin | 'elsewhere' | 'unfinished' | undefined> {
+export async function authorizeWithWeChat(
+  query: SignInQuery,
+): Promise<WeChatLogin | 'elsewhere' | 'unfinished' | undefined> {
   if (isPhoneApp) {
     const { CapacitorWechat } = await import('@capgo/capacitor-wechat')
     if (!(await CapacitorWechat.isInstalled()).installed) return undefined
@@ -40,6 +43,7 @@ export async function authorizeWithWeChat({
       () => 'unfinished',
     )
   }
+  const { goto, isNotForDemo, gotoKey } = pageToReopen(query)
   // If the server refuses, its message leads to another browser or to the phone app, which opens links to the home page
   // only. The sign-in page's own address would lose the page that the person wants to open.
   if (goto) history.replaceState(history.state, '', deepLinkPath(goto))
@@ -47,9 +51,21 @@ export async function authorizeWithWeChat({
   const state = crypto.getRandomValues(new Uint32Array(4)).join('')
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
-  setValue('', storageKey, [{ state, goto, isNotForDemo }, ...begunLogins()].slice(0, 5))
+  setValue('', storageKey, [{ state, goto, isNotForDemo, gotoKey }, ...begunLogins()].slice(0, 5))
+  // Some browsers don't say that the page is hidden when it is left for another one.
+  storeInput(stack)
   window.location.assign(address)
   return 'elsewhere'
+}
+
+/**
+ * Names the page below the sign-in page, whose input is lost from memory while WeChat's page is open. A picker couldn't
+ * return its choice afterwards: names the page that opened it.
+ */
+function pageToReopen(query: SignInQuery): SignInQuery {
+  if (!query.goto || stack.at(-2)?.fullPath !== query.goto) return query
+  const page = stack.filter((page) => !callbackNeededBy(page)).at(-2)!
+  return { ...query, goto: page.fullPath, gotoKey: page.key }
 }
 
 /**

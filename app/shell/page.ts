@@ -80,14 +80,28 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
 /**
  * Asks before the person goes back, if `result` no longer returns what it returned when the page opened. Use this for
  * pages that return their input with `close`; forms ask by themselves.
+ *
+ * If the phone drops the app, `putBack` gets the input once the person opens the page again, unless it begins with
+ * another `result` than before. `input` returns what to store if that is more than the result, such as half a number.
  */
-export function askBeforeLosing(result: () => unknown) {
+export function askBeforeLosing<Input>(
+  result: () => unknown,
+  putBack: (input: Input) => unknown,
+  input = result as () => Input,
+) {
   const { page } = useFrame()
-  const noticeOfForm = page.unsavedNotice
+  const { unsavedNotice: noticeOfForm, inputToStore: inputOfForm } = page
+  const { picked } = (page.storedInput ?? {}) as { picked?: { first: string; input: Input } }
   const inText = () => JSON.stringify(result())
   let first: string
-  // Vant's fields turn numbers and null into texts when they are mounted: that must not count as a change.
-  onMounted(() => (first = inText()))
+  onMounted(() => {
+    // Vant's fields turn numbers and null into texts when they are mounted: that must not count as a change.
+    first = inText()
+    if (picked?.first === first) putBack(picked.input)
+    // A form still needs its own part of the stored input.
+    if (!inputOfForm) page.storedInput = undefined
+  })
+  page.inputToStore = () => ({ ...(inputOfForm?.() as object), picked: { first, input: input() } })
   page.unsavedNotice = () => noticeOfForm?.() || (inText() === first ? '' : unsavedInput)
 }
 

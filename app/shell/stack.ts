@@ -2,7 +2,7 @@ import { ref, shallowReactive } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { storeInput, takeStoredInput } from './storedInput'
+import { keepStoredInput, storeInput, takeStoredInput } from './storedInput'
 import { closeOverlay } from './overlays'
 import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
@@ -54,10 +54,10 @@ if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'
 
 /**
- * Opens a page above the current one. `title` is shown until the page sets its own. Returns false if there is no page
- * for the route.
+ * Opens a page above the current one. `title` is shown until the page sets its own. With the `key` of an earlier page,
+ * the new one gets that page's stored input. Returns false if there is no page for the route.
  */
-export const open = (route: string, query?: Query, title?: string) => go('push', route, query, title)
+export const open = (route: string, query?: Query, title?: string, key?: string) => go('push', route, query, title, key)
 
 /** Opens a page in place of the one on screen. */
 export const replace = (route: string, query?: Query, title?: string) => go('replace', route, query, title)
@@ -134,7 +134,7 @@ interface PageBelow {
 export async function start(pagesBelow: readonly PageBelow[] = []) {
   const { pathname, search } = window.location
   if (pagesBelow.length && hasPage(pathname + search)) {
-    stack.push(...pagesBelow.map(({ key, position, route }) => pageAt(router.resolve(route), key, position)))
+    for (const { key, position, route } of pagesBelow) stack.push(pageAt(router.resolve(route), key, position))
     // Vue Router opens the page on top by itself.
     await router.isReady()
   } else {
@@ -153,12 +153,11 @@ type Way = 'push' | 'replace' | 'relaunch'
 const coming = new Map<string, { depth: number; title: string }>()
 let keys = 0
 
-async function go(way: Way, route: string, query: Query = {}, title = '') {
+async function go(way: Way, route: string, query: Query = {}, title = '', pageKey = `${Date.now()}-${keys++}`) {
   const target = router.resolve(absolute(route))
   if (target.name === 'unknown') return false
   // `false` is left out: pages only check whether a flag is in their query.
   const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null && value !== false)
-  const pageKey = `${Date.now()}-${keys++}`
   const below = stack.slice(0, { push: stack.length, replace: -1, relaunch: 0 }[way])
   coming.set(pageKey, { depth: below.length, title })
   const pagesBelow = below.map(({ key, position, path, fullPath }) => ({
@@ -205,7 +204,7 @@ router.afterEach((to, _from, failure) => {
   const { depth, title } = coming.get(pageKey) ?? {}
   const known = stack.findIndex((page) => page.key === pageKey)
   if (depth !== undefined) {
-    stack.splice(depth, stack.length, pageAt(to, pageKey, position, title))
+    stack.splice(depth, stack.length, pageAt(to, pageKey, position, stack[depth - 1], title))
   } else if (known >= 0) {
     stack.splice(known + 1)
   } else if (position > (currentPage()?.position ?? 0)) {
@@ -216,11 +215,11 @@ router.afterEach((to, _from, failure) => {
     relaunch(homePath)
     return
   }
-  // After a reload, the page below no longer waits for a picker's choice, which would be lost. A stock count below
-  // couldn't be told which of its differences were saved. Close such pages.
-  const { callback = '', counted } = currentPage()!.query
-  const awaited = callback.startsWith('picked') ? callback : counted && 'savedNote'
-  if (awaited && !stack.at(-2)?.callbacks[awaited]) return back()
+  const awaited = callbackNeededBy(currentPage()!)
+  if (awaited && !stack.at(-2)?.callbacks[awaited]) {
+    keepStoredInput(currentPage()!)
+    return back()
+  }
   coverTappedPlace()
   refreshCurrentPage()
 })
@@ -254,13 +253,31 @@ export function refreshQuietly() {
   }
 }
 
-function pageAt(to: Omit<RouteLocationNormalized, 'name'>, key: string, position: number, title = ''): StackedPage {
+const isPicker = ({ query }: Pick<StackedPage, 'query'>) => !!query.callback?.startsWith('picked')
+
+/**
+ * Names the callback without which a page must close. After a reload, the page below no longer waits for a picker's
+ * choice, which would be lost. A stock count below couldn't be told which of its differences were saved.
+ */
+export const callbackNeededBy = (page: StackedPage) =>
+  isPicker(page) ? page.query.callback : page.query.counted && 'savedNote'
+
+function pageAt(
+  to: Omit<RouteLocationNormalized, 'name'>,
+  key: string,
+  position: number,
+  below = currentPage(),
+  title = '',
+): StackedPage {
+  const query = { ...to.query } as Record<string, string>
+  const inputKey = below && isPicker({ query }) ? `${below.inputKey} ${to.fullPath}` : key
   return {
     key,
+    inputKey,
     position,
     path: to.path,
     fullPath: to.fullPath,
-    query: { ...to.query } as Record<string, string>,
+    query,
     params: to.params as Record<string, string>,
     meta: to.meta,
     title,
@@ -269,6 +286,6 @@ function pageAt(to: Omit<RouteLocationNormalized, 'name'>, key: string, position
     onShow: [],
     shownData: new Set(),
     retryables: shallowReactive(new Set()),
-    storedInput: takeStoredInput(key),
+    storedInput: takeStoredInput(inputKey),
   }
 }

@@ -4,6 +4,11 @@ import type { RouteMeta } from 'vue-router'
 /** A page on the stack. It stays alive, with what was typed in it, until it leaves the stack. */
 export interface StackedPage {
   readonly key: string
+  /**
+   * Key under which the page's unsaved input is stored. A picker has a new `key` each time it is opened, but keeps this
+   * one if it is opened again from the same page with the same query.
+   */
+  readonly inputKey: string
   /** Index in the browser's history. */
   readonly position: number
   readonly path: string

@@ -1,6 +1,7 @@
 /**
  * Cheap phones drop the app while it lies in the background, and load it anew. `sessionStorage` holds the unsaved input
- * of all open pages meanwhile: each page gets it back when it opens again.
+ * of all open pages meanwhile: each page gets it back when it opens again. Pickers get it only when the person opens
+ * them again, and a form that led to WeChat's sign-in page only after the person has signed in.
  */
 
 import { getValue } from '../utils/localstore'
@@ -11,7 +12,7 @@ const person = () => getValue<string>('ALL', 'userId')
 
 interface StoredInput {
   userId?: string
-  /** Input by the page's key. */
+  /** Input by the page's `inputKey`; null if nothing on the page was unsaved. */
   pages: Record<string, unknown>
 }
 
@@ -24,14 +25,24 @@ function readStored(): StoredInput['pages'] {
   }
 }
 
+/** Input from before the app was loaded anew, until its page opens again. */
 const stored = readStored()
+const owner = person()
 
 /** Returns the input that a page had before the app was loaded anew, but only once: later, it would be outdated. */
-export function takeStoredInput(pageKey: string) {
-  const input = stored[pageKey]
-  delete stored[pageKey]
+export function takeStoredInput(inputKey: string) {
+  if (person() !== owner) return undefined
+  // The person has left this page since, and opens it from the beginning: so do the pickers above it.
+  if (!(inputKey in stored)) {
+    for (const key of Object.keys(stored)) if (key.startsWith(`${inputKey} `)) delete stored[key]
+  }
+  const input = stored[inputKey] ?? undefined
+  delete stored[inputKey]
   return input
 }
+
+/** Keeps the input of a page that closes by itself, until the person opens the page again. */
+export const keepStoredInput = ({ inputKey, storedInput = null }: StackedPage) => (stored[inputKey] = storedInput)
 
 /**
  * Stores the unsaved input of these pages, in place of what was stored before. Forms call this when they are sent and
@@ -40,10 +51,13 @@ export function takeStoredInput(pageKey: string) {
 export function storeInput(pages: readonly StackedPage[]) {
   // A page that hasn't loaded since the last reload still has its stored input.
   const inputOf = ({ storedInput, unsavedNotice, inputToStore }: StackedPage) =>
-    storedInput ?? (unsavedNotice?.() ? inputToStore?.() : undefined)
+    storedInput ?? (unsavedNotice?.() ? inputToStore?.() : null) ?? null
   const all: StoredInput = {
     userId: person(),
-    pages: Object.fromEntries(pages.map((page) => [page.key, inputOf(page)])),
+    pages: {
+      ...Object.fromEntries(pages.map((page) => [page.inputKey, inputOf(page)])),
+      ...(person() === owner && stored),
+    },
   }
   // Old input must not stay there: it may have been saved since.
   sessionStorage.removeItem(storedAs)

@@ -12,9 +12,9 @@ interface SignedIn {
 
 /**
  * Stores who has signed in, and opens the page `goto`. If the same person signs in again, that page still has what was
- * typed.
+ * typed. `gotoKey` is the page's key from before a browser opened WeChat's page.
  */
-export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string) {
+export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string, gotoKey?: string) {
   const isSamePerson = getUserId() === userId
   if (!isSamePerson) deleteStoredValues()
   setValue('ALL', 'userId', userId)
@@ -25,7 +25,7 @@ export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, g
   if (isPhoneApp) setValue('', 'sessionId', sessionId)
   if (isSamePerson && goto && stack.at(-2)?.fullPath === goto) return back()
   await relaunch(homePath)
-  if (goto) await open(goto)
+  if (goto) await open(goto, {}, '', gotoKey)
 }
 
 let isStranger = false
