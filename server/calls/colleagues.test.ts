@@ -1,4 +1,4 @@
-import { eq, inArray, sql } from 'drizzle-orm'
+import { eq, getTableColumns, inArray, sql } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { ordinaryRole, products } from '../../products'
 import { teamTables } from '../database/teamTables'
@@ -16,6 +16,8 @@ import { openDatabaseWithSampleTeams } from '../testing/server'
 
 const db = await openDatabaseWithSampleTeams()
 
+const recordTables = teamTables.map(({ table }) => table).filter((table) => table !== team && table !== teamMember)
+
 /**
  * Takes all rights from the members who have no part in any record, and changes records that would otherwise be missing
  * even from the lists of the people concerned.
@@ -26,11 +28,24 @@ async function prepareTeams() {
     const ordinary = { role: ordinaryRole(product), permitActs: [] }
     await db.update(teamMember).set(ordinary).where(eq(teamMember.userId, others[index]!))
   }
+  // Records get their time from the database, whose clock no test can set: reports would depend on the day.
+  for (const table of recordTables) {
+    const times = Object.entries(getTableColumns(table)).filter(
+      ([, column]) => column.default && column.getSQLType().startsWith('timestamp'),
+    )
+    if (times.length) await db.update(table).set(Object.fromEntries(times.map(([name]) => [name, '2026-01-14 08:00'])))
+  }
   await db.delete(teamApply).where(inArray(teamApply.userId, others))
   await db.update(payslip).set({ ifSend: 'Y' })
   await db.update(reminder).set({ remindDate: sql`localtimestamp` })
   await db.update(lend).set({ lendStatus: '待归还', endDate: '2026-01-01' })
-  const customer = { ifCus: 'Y' as const, birthdate: '2026-01-14', level: 'a', cusStatus: 'a', tags: ['a'] }
+  const customer = {
+    ifCus: 'Y' as const,
+    birthdate: '2026-01-14',
+    level: 'a',
+    cusStatus: 'a',
+    tags: ['a'],
+  }
   await db.update(crmRecord).set(customer).where(inArray(crmRecord.cusId, others))
   const finished = { ifFinish: 'Y', finishedAt: '2026-01-14 08:00' } as const
   await db.update(projectTask).set(finished).where(inArray(projectTask.taskId, others))
@@ -64,7 +79,7 @@ async function readAll() {
 test('only the listed endpoints tell members of records in which they have no part', async () => {
   await prepareTeams()
   const before = await readAll()
-  for (const { table } of teamTables) if (table !== team && table !== teamMember) await db.delete(table)
+  for (const table of recordTables) await db.delete(table)
   const after = await readAll()
   const telling = [...before.keys()].filter((path) => before.get(path) !== after.get(path))
   await expect(telling.sort().join('\n') + '\n').toMatchFileSnapshot('../api/colleagues.txt')
