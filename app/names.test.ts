@@ -2,7 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { join, relative } from 'node:path'
 import { expect, test } from 'vitest'
 import { allPermitsOf, newTeamSettings, products } from '../products'
-import { entrySigns } from '../rules/entrySigns'
+import { entrySigns, formSignAt } from '../rules/entrySigns'
 import { productsOfFolder } from '../scripts/family-routes'
 
 /** Pages that no other page opens. They stay because people have saved links to them and other programs open them. */
@@ -91,6 +91,7 @@ test('every page that the app names exists', () => {
 test('every icon that the app names exists', () => {
   const signs: string[] = [...entrySigns, ...Object.values(products).map(({ sign }) => sign)]
   expectToExist(/(?<=')mdi\w+(?=')/g, 70, (name) => signs.includes(name))
+  expect(signs, 'the icon of a long list’s last form').toContain(formSignAt(99))
 })
 
 test('every callback that the app names exists', () => {

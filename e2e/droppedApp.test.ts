@@ -128,6 +128,7 @@ test('marked holidays stay in their year, and aren’t lost without a question',
   await phone.hasLoaded()
   const year = new Date().getFullYear() + 1
   await phone.sees(`${year}年`)
+  await phone.sees(`${year}年${new Date().getMonth() + 1}月`)
   await page.getByRole('button', { name: '10', exact: true }).click()
   await dropApp()
   await phone.sees(`${year}年`)

@@ -165,6 +165,9 @@ test('members work on a shared project, and only its members see a private one',
     await phone.hasLoaded()
     expect(await phone.shown('涨价计划').count()).toBe(Number(knows))
   }
+  await worker.tap('春季市集')
+  await worker.tap('准备')
+  expect(await worker.shown('删除').count(), 'actions on a group of somebody else’s project').toBe(0)
   await colleague.open(secret)
   await colleague.sees('您没有权限')
 })

@@ -62,6 +62,9 @@ test('an address that a sample person has signed opens nothing of a real personâ
   expect(await open()).not.toContain(demoAccountRefusal)
   await lin('/stock/team/changeAdmin', { teamId: stock, adminId: zhao.userId })
   expect(await open()).toContain(demoAccountRefusal)
+  const shopCode = `/center/wxapp/getWxaCode?teamId=${stock}&type=vipBuyer`
+  const { obj: signedCode } = await lin('/common/signLink', { address: shopCode })
+  expect(await (await testServer.server.request(signedCode)).text()).toContain(demoAccountRefusal)
 })
 
 test('a sample companyâ€™s CRM reads nothing of an inventory team that a real person has taken over', async () => {

@@ -208,6 +208,8 @@ test('ledgers, expense reports and the tree of ratios agree with the vouchers', 
     ['5401', '28000.00'],
     ['5602', '5500.00'],
   ])
+  const below = await ask('report/getExpense', { year, entryType: '部门', entryId: shop.acId, pId: '5602' })
+  expect(below.map(({ acId, total }: Record<string, string>) => [acId, total])).toEqual([['560203', '5500.00']])
 
   const levels: TreeNode[][] = [[await ask('report/dupont', { period: first })]]
   while (levels.at(-1)!.length) levels.push(levels.at(-1)!.flatMap(({ children }) => children ?? []))

@@ -129,7 +129,10 @@ test('a missing clock-in can’t be corrected for a day that hasn’t begun in t
 
 test('the next application starts with the last one’s approvers who are still in the team', async () => {
   const day = { startDate: march(28), startAmPm: 'am', endDate: march(28), endAmPm: 'pm' }
-  const people = { approverUserIds: [zhou, zhao, lin].map(({ userId }) => userId).join(), copyToUserIds: zhou.userId }
+  const people = {
+    approverUserIds: [zhou, zhao, lin].map(({ userId }) => userId).join(),
+    copyToUserIds: [zhou, lin].map(({ userId }) => userId).join(),
+  }
   await sun('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...people })
   await lin('/attend/user/setUnValue', { teamId, userId: zhou.userId })
   const rename = (userName: string) => zhao('/attend/my/updateUserName', { teamId, userName })
@@ -139,7 +142,7 @@ test('the next application starts with the last one’s approvers who are still 
   expect(obj).toMatchObject({
     approverIds: `${zhao.userId},${lin.userId}`,
     approverNames: '赵立春，店长,林小满',
-    copyToUserIds: '',
+    copyToUserIds: lin.userId,
   })
 })
 

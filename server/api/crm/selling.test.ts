@@ -34,6 +34,7 @@ test('a follow-up is read by whoever sees its customer, and the customer shows t
   expect(await lastOf(cusId)).toBe('送去样品')
   const all = (await sun('/crm/act/getList', { teamId, cusId, sort: 'actDate', order: 'asc' })).obj
   expect(all.list.map((act: any) => act.detail)).toEqual(['很久以前', '送去样品'])
+  expect((await sun('/crm/act/getList', { teamId, cusId, endDate: today() })).obj.total).toBe(2)
   const others = (await sun('/crm/act/getList', { teamId, cusId, actType: '其他' })).obj.list
   expect(others).toMatchObject([{ actId, actType: '其它', editorName: '孙芒种', replyList: [] }])
 

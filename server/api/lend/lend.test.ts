@@ -188,6 +188,9 @@ test('the team decides whether more goods may be requested than are in stock', a
 
   await lin('/lend/team/updateIfEnableNegativeStockApply', { teamId, ifEnableNegativeStockApply: 'Y' })
   expect((await ask(sun, five)).state).toBe('success')
+  const { prodId } = (await lin('/lend/prod/create', { teamId, prodName: '梯子', prodType: 'ALL' })).obj
+  const { lendId } = (await ask(sun, [{ prodId, lendQty: 1 }])).obj
+  expect((await read(lendId)).itemList, 'goods that were never in stock').toMatchObject([{ stockQty: '0' }])
   await lin('/lend/team/updateIfEnableNegativeStockApply', { teamId, ifEnableNegativeStockApply: 'N' })
 })
 

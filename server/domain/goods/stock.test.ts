@@ -93,7 +93,7 @@ test('goods have the same value in every list, also after the price of their ope
   const wanted = { teamId, keyword: '铁丝' }
   expect((await lin('/stock/prod/getStockListTemp', wanted)).obj).toMatchObject({
     amt: '5.01',
-    list: [{ stockAmt: '5.01' }],
+    list: [{ stockAmt: '5.01', stockPrice: '1.6683' }],
   })
   expect((await lin('/stock/report/getStockReport', wanted)).obj.closeAmt).toBe('5.01')
 })
