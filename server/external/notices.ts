@@ -1,5 +1,5 @@
 import dayjs from 'dayjs'
-import { and, desc, eq, inArray, lte, not, sql } from 'drizzle-orm'
+import { and, desc, eq, getTableColumns, inArray, lte, not, sql } from 'drizzle-orm'
 import { noNoticesMessage } from '../../rules/notices'
 import { runInQueue } from '../calls/queues'
 import { refuse } from '../calls/refusal'
@@ -86,7 +86,10 @@ const takeNotice = (db: Database) =>
       .update(unsentNotice)
       .set({ nextTryAt: sql`now() + greatest(interval '5 minutes', least(${age}, interval '24 hours' - (${age})))` })
       .where(eq(unsentNotice.noticeId, due))
-      .returning()
+      .returning({
+        ...getTableColumns(unsentNotice),
+        hoursLate: sql<number>`(extract(epoch from ${age}) / 3600)::float`,
+      })
     return notice && { ...notice, people: await readPeople(open, notice.userIds) }
   })
 
@@ -113,12 +116,11 @@ type TakenNotice = NonNullable<Awaited<ReturnType<typeof takeNotice>>>
 
 async function deliver(db: Database, notice: TakenNotice) {
   const row = eq(unsentNotice.noticeId, notice.noticeId)
-  const hoursLate = dayjs().diff(notice.createdAt, 'hour', true)
   try {
-    await send(notice, hoursLate > 1)
+    await send(notice)
   } catch (error) {
     const unanswered = notice.unanswered + (error instanceof NoAnswer ? 1 : 0)
-    if (unanswered < 2 && hoursLate < 24) {
+    if (unanswered < 2 && notice.hoursLate < 24) {
       await db.update(unsentNotice).set({ unanswered }).where(row)
       return logFailure('notice not delivered yet', error)
     }
@@ -128,9 +130,9 @@ async function deliver(db: Database, notice: TakenNotice) {
   await db.delete(unsentNotice).where(row)
 }
 
-async function send({ noticeId, people, text, page, createdAt }: TakenNotice, isLate: boolean) {
+async function send({ noticeId, people, text, page, createdAt, hoursLate }: TakenNotice) {
   if (!people.length) return
-  const datedText = isLate ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
+  const datedText = hoursLate > 1 ? `${dayjs(createdAt).format('M月D日HH:mm')}：${text}` : text
   if (!settings.notices.address && mayStandIn()) {
     simulateSending('通知', people.map(({ userName }) => userName).join('、'), `${datedText}\n${page}`)
   } else {
