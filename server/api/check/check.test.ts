@@ -129,7 +129,8 @@ test('a month’s reports of inspections agree with a count by hand', async () =
   }
   for (const pointId of [gate, unused]) await lin('/check/point/delete', { pointId })
 
-  const report = async (name: string) => (await sun(`/check/report/${name}`, { teamId, checkDate: '2024-02' })).obj
+  const report = async (name: string, checkDate = '2024-02') =>
+    (await sun(`/check/report/${name}`, { teamId, checkDate })).obj
   const { columnList, list: points } = await report('getPointList')
   expect([columnList.slice(0, 3), columnList.at(-1)]).toEqual([['巡检点', '合计', '1'], '29'])
   expect(points.slice(0, 2)).toMatchObject([
@@ -142,12 +143,15 @@ test('a month’s reports of inspections agree with a count by hand', async () =
     { 姓名: '周白露', 合计: '1', 29: '1' },
     { 合计: '0' },
   ])
+  const withoutInspections = (await report('getPointList', '2023-02')).list
+  expect(withoutInspections).toContainEqual(expect.objectContaining({ 巡检点: '水泵', 合计: '0', 1: '', 28: '' }))
 
   const found = async (more: object) => {
     const february = { teamId, startDate: '2024-02-01', endDate: '2024-02-29' }
     return (await lin('/check/check/getList', { ...february, ...more })).obj.list.length
   }
   expect([await found({}), await found({ pointId: pump }), await found({ checkResult: 'N' })]).toEqual([4, 3, 1])
+  expect(await found({ startDate: '2024-02-02', endDate: '2024-02-28' })).toBe(0)
   const [team] = await testServer.db.select().from(teams).where(eq(teams.teamId, teamId))
   const entered = { since: '2024-02-01', until: '2024-03-01' }
   const dailyReport = (period: typeof entered) => productWork.check!.dailyReport!(testServer.db, team!, period)
