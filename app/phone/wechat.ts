@@ -52,7 +52,7 @@ export async function authorizeWithWeChat(
   const { obj: address } = await request('/center/login/getWebLogin', { state })
   if (!address) return undefined
   setValue('', storageKey, [{ state, goto, isNotForDemo, gotoKey }, ...begunLogins()].slice(0, 5))
-  // Some browsers don't say that the page is hidden when it is left for another one.
+  // Browsers may leave the app for another page without reporting that it is hidden.
   storeInput(stack)
   window.location.assign(address)
   return 'elsewhere'

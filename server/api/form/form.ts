@@ -75,7 +75,7 @@ export const getInfo = query(formVisitor, {}, async ({ db, record, userId, membe
 async function designOf(db: Database, form: CustomForm, visitor: Visitor) {
   const { createdAt: _, ...design } = form
   const rights = rightsOn(form, visitor)
-  /** Of a list of people, others learn only whether they are in it themselves. */
+  /** Ids that this visitor may see in a list of people: without the right to change the form, only their own. */
   const shownIds = (ids: string | null) =>
     (ids ?? '').split(',').filter((userId) => userId && (rights.administers || userId === visitor.userId))
   const dataAdminers = shownIds(form.dataAdminerId)

@@ -146,7 +146,7 @@ test('a key made for one administrator, as exchange.md says, opens only that per
   expect((await bring('getCustomerList', { key: own })).state).toBe('success')
 
   expect((await bring('saveTeam', { ...team, key: other })).state).toBe('noPermit')
-  // Neither teams nor people of others differ from those that don't exist.
+  // Foreign teams and people are refused like missing ones: another message would reveal that they exist.
   for (const id of [teamId, '600600600600']) {
     expect(await bring('getCustomerList', { key: other, teamId: id })).toMatchObject({ msg: '没有这个进销存团队' })
   }

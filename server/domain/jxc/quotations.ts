@@ -86,7 +86,7 @@ export async function findQuotation(db: Database, matches: SQL | undefined) {
 }
 type QuotationRecord = NonNullable<Awaited<ReturnType<typeof findQuotation>>>
 
-/** What a customer sees of a quotation. Whoever opens its link gets nothing else. */
+/** Leaves only the parts of a quotation that its customer may read by the link. */
 export const shownToCustomer = ({ guid, quoNo, quoDate, cusName, remark, quoTaxAmt, itemList }: QuotationRecord) => ({
   guid,
   quoNo,
