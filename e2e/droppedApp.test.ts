@@ -295,6 +295,21 @@ test('an approval rule comes back if the app is dropped while its approvers are 
   expect(await phone.shown('周白露').count()).toBe(0)
 })
 
+test('a field that was typed for one list of a form doesn’t come back in the other', async () => {
+  const add = (noun: string) => phone.page.getByRole('button', { name: `添加${noun}`, exact: true }).click()
+  const name = phone.page.getByLabel('名称', { exact: true })
+  await phone.open(`/appr/form/edit?teamId=${samples.teamOf('appr')}`)
+  await phone.hasLoaded()
+  await add('明细表内容项')
+  await name.fill('单价')
+  await dropApp()
+  await add('内容项')
+  expect(await name.inputValue()).toBe('')
+  await phone.page.goBack()
+  await add('明细表内容项')
+  await expect.poll(() => name.inputValue()).toBe('单价')
+})
+
 test('going back while a form is being saved asks first, and the question closes once it is saved', async () => {
   const { page } = phone
   const teamId = samples.teamOf('cash')

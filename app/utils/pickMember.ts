@@ -25,6 +25,11 @@ interface SomeOf {
   ticked?: string
   /** Id of a project in the product "proj": offers only its members instead of the whole team. */
   ofProject?: string
+  /**
+   * Label of the list that is being filled, if the page has several. If the phone drops the app, the ticks then come back
+   * only in this list.
+   */
+  list?: string
 }
 
 /** Lets the person choose a member of this page's team. Never resolves if they go back without a choice. */
@@ -40,8 +45,8 @@ export const pickMember = ({ orEveryone, orSupervisor, orFormer, describesNamesa
  * Lets the person choose several members. `userIds` joins their ids by commas. In products with `picksEveryone`, it can
  * also be "all", which includes future members: `members` is then empty.
  */
-export async function pickMembers({ ticked, ofProject }: SomeOf = {}) {
-  const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject })
+export async function pickMembers({ ticked, ofProject, list }: SomeOf = {}) {
+  const picked = await pick<Member[] | 'all'>({ ifMultiPick: 'Y', userIds: ticked, projectId: ofProject, list })
   if (picked === 'all') return { userIds: picked, members: [] }
   return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
 }
