@@ -138,7 +138,11 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   const emptyLines = '<div><br></div><div dir="auto"><font size="2"><span><br></span></font></div>'
   await paste(author, '试用', `<div>试用</div>${emptyLines}<div>试吃</div>`)
   await page.keyboard.press('Enter')
-  await page.keyboard.type('30 * 40 * 50')
+  await page.keyboard.type('30 * 40')
+  // Pasting without any text, such as a copied PDF file, must not move the caret. The editor loses the focus for a moment.
+  await text.dispatchEvent('paste')
+  await page.waitForFunction(() => document.activeElement?.matches('.rich-text'))
+  await page.keyboard.type(' * 50')
   await page.keyboard.press('Enter')
   await page.keyboard.type('https://meet.example/1')
   await page.keyboard.press('Shift+Home')
@@ -149,7 +153,8 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await page.keyboard.type('10盘')
   await page.keyboard.press('Enter')
   const phones = Array<string>(32).fill('13800138000')
-  await paste(author, '早班', '<table><tr><td>早班</td><td>小满</td></tr></table>')
+  // The attribute is ProseMirror's, for rows that were copied from a table in the editor.
+  await paste(author, '早班', '<table data-pm-slice="1 1 -2 []"><tr><td>早班</td><td>小满</td></tr></table>')
   await paste(author, phones.join('\t'), `<table><tr><td>${phones.join('</td><td>')}</td></tr></table>`)
   await page.keyboard.type('电话')
   await text.getByText('小满').click()
@@ -168,7 +173,8 @@ test('readers see the words, photos, spaces and tables of a notice where its aut
   await page.keyboard.type('安装')
   const written = await layout(author)
   const lines = ['到货', '330', '安装', '310', '正面', '320', '背面', '温度    时间', '', '试用', '', '', '试吃']
-  lines.push('30 * 40 * 50', 'https://meet.example/2', '面粉\t3袋', '', '鸡蛋10盘', '早班', '芒种替', ...phones, '电话')
+  lines.push('30 * 40 * 50', 'https://meet.example/2', '面粉\t3袋', '', '鸡蛋10盘', '')
+  lines.push('早班', '芒种替', ...phones, '电话')
   expect(written.map(([content]) => content)).toEqual(lines)
   await tap('发布')
   await author.sees('保存成功')
