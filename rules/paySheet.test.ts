@@ -225,6 +225,7 @@ test.each([
   [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
   [['员工', '户名', '工时'], '', ''],
+  [['姓名', '净工资', '员工', '实得'], '', '实得'],
   [['员工姓名/Name', 'Bank Name', '实发'], '员工姓名/Name', '实发'],
   [['Staff Name', 'Bank Name', '实发'], 'Staff Name', '实发'],
 ])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {

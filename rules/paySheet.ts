@@ -484,11 +484,13 @@ export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'col
   const names = only(bestOf(nameTitles, titles))
   const signOf = (title: string) => {
     if (title === names) return 'n'
-    return bestOf(netTitles, [title]) ? 'p' : bestOf(personTitles, [title]) ? 'o' : ''
+    if (bestOf(netTitles, [title])) return 'p'
+    // "户名" and "员工" often belong to the same list.
+    return bestOf(personTitles, [title]) ? 'o' : bestOf(nameTitles, [title]) ? 'h' : ''
   }
   // Other names among these columns may belong to a list beside this one: the person has to choose, because the wrong
   // column would give people somebody else's pay.
-  const isCertain = /^(np*|p*n)o*$/.test(titles.map(signOf).join(''))
+  const isCertain = /^h*(nh*p*|p*h*n)[oh]*$/.test(titles.map(signOf).join(''))
   return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
 }
 
