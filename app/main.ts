@@ -33,7 +33,7 @@ addEventListener(
 const loadLater = <Part>(load: () => Promise<Part>): Promise<Part> =>
   load().catch(() => pause(5000).then(() => loadLater(load)))
 
-const app = createApp(App).use(router)
+const app = createApp(App)
 app.config.errorHandler = (error) => {
   if (!isHandled(error)) console.error(error)
 }
@@ -42,5 +42,5 @@ loadLater(() => import('./shell/accessibility')).then(({ makeAccessible }) => ma
 if (matchMedia('(any-hover: hover)').matches)
   loadLater(() => import('./shell/mouse')).then(({ supportMouse }) => supportMouse())
 app.mount('#app')
-if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp())
-else start(history.state.pagesBelow)
+if (isPhoneApp) import('./phone/start').then(({ startPhoneApp }) => startPhoneApp(app))
+else start(app)

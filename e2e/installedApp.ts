@@ -88,9 +88,14 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     },
   }
 
-  const app: Pick<AppPlugin, 'getLaunchUrl' | 'minimizeApp'> = {
-    getLaunchUrl: async () => undefined,
+  let launchLink: string | undefined
+  const app: Pick<AppPlugin, 'minimizeApp'> & { takeLaunchLink(): Promise<string | undefined> } = {
     minimizeApp: async () => void (isHidden = true),
+    async takeLaunchLink() {
+      const link = launchLink
+      launchLink = undefined
+      return link
+    },
   }
   // Pretends to be a Samsung phone, which loses the session cookie: the app has to send it itself.
   const device: Pick<DevicePlugin, 'getInfo'> = {
@@ -174,7 +179,13 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     window.androidBridge = {
       async postMessage(message) {
         const { callbackId, pluginId, methodName, options } = JSON.parse(message)
-        if (methodName === 'addListener') return (listeners[options.eventName] = callbackId)
+        if (methodName === 'addListener') {
+          listeners[options.eventName] = callbackId
+          if (options.eventName !== 'appUrlOpen') return
+          // The real plugin keeps the link that started the app until somebody listens.
+          const { data: url } = await callPlugin('App', 'takeLaunchLink')
+          return url && Capacitor.fromNative({ callbackId, pluginId, success: true, save: true, data: { url } })
+        }
         Capacitor.fromNative({ callbackId, pluginId, ...(await callPlugin(pluginId, methodName, options)) })
       },
     }`)
@@ -194,6 +205,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   )
 
   const page = await context.newPage()
+  page.on('dialog', (question) => question.accept())
   await page.goto('https://localhost/')
   return {
     ...phoneWith(page),
@@ -205,6 +217,17 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
     /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
     blockGoogleServices: () => (hasGoogleServices = false),
+    /**
+     * Ends the app, as Android does when it needs the memory, and starts it again: by a tap on its icon, or on a link to
+     * one of its pages.
+     */
+    async restart(route?: string, hoursLater = 0) {
+      launchLink = route && `${site}/${route}`
+      await page.evaluate(() => sessionStorage.clear())
+      await page.goto('about:blank')
+      if (hoursLater) await page.clock.setSystemTime(Date.now() + hoursLater * 3_600_000)
+      await page.goto('https://localhost/')
+    },
     /** Hides the app and shows it again, as if the person had used another app. */
     leaveForAWhile: () =>
       page.evaluate(() => {

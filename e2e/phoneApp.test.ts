@@ -26,6 +26,7 @@ beforeAll(async () => {
   await promisify(execFile)(process.execPath, ['scripts/publish-update.mjs', '20201231'], {
     env: {
       ...process.env,
+      NODE_ENV: 'production',
       DATA_DIR: server.folder,
       PUBLIC_URL: site,
       UPDATE_KEY: key,
@@ -180,20 +181,13 @@ async function findTeam(product: string) {
   return { sessionId, ...teams.find(({ projectId }) => projectId === product)! }
 }
 
-/** Restarts the app and opens a link to one of its pages. */
-async function openLink(route: string) {
-  await phone.page.goto('https://localhost/')
-  await expect.poll(phone.title).toBe('首页')
-  await phone.sendEvent('appUrlOpen', { url: `${site}/${route}` })
-}
-
 test('members can clock only in the team’s own Wi-Fi', async () => {
   const { sessionId, teamId } = await findTeam('attend')
   const set = (name: string, values: object) => server.post(`/attend/team/${name}`, { teamId, ...values }, sessionId)
   await set('updateInOutTime', { inTime: '无', outTime: '无' })
   await set('updateWifi', { wifiSSID: 'Workshop-5G' })
 
-  const openClock = () => openLink(`attend/my/attendout?teamId=${teamId}`)
+  const openClock = () => phone.restart(`attend/my/attendout?teamId=${teamId}`)
   await openClock()
   await phone.sees(/^位置信息用于打卡/)
   await phone.tap('确认')
@@ -214,7 +208,7 @@ test('members can clock by GPS on phones without Google’s services', async () 
   await server.post('/attend/team/updateMultiGPS', { teamId, gpsList }, sessionId)
   phone.blockGoogleServices()
 
-  await openLink(`attend/my/attendout?teamId=${teamId}`)
+  await phone.restart(`attend/my/attendout?teamId=${teamId}`)
   await phone.sees(/^经度:120\.16\d+,纬度:30\.24\d+$/)
 })
 
@@ -224,11 +218,11 @@ test('the codes of forms and CRM invitations are shown', async () => {
   const code = phone.page.locator('.van-image-preview img')
   const width = () => code.evaluate((image: HTMLImageElement) => image.naturalWidth)
 
-  await openLink(`form/rec/main?teamId=${teamId}&formId=${forms.list[0].formId}`)
+  await phone.restart(`form/rec/main?teamId=${teamId}&formId=${forms.list[0].formId}`)
   await phone.tap('今日二维码')
   await expect.poll(width).toBeGreaterThan(0)
 
-  await openLink(`crm/lead/main_claim?teamId=${(await findTeam('crm')).teamId}`)
+  await phone.restart(`crm/lead/main_claim?teamId=${(await findTeam('crm')).teamId}`)
   await phone.sees(/^合计:\d+个$/)
   for (const step of ['更多', '邀请填写', '下载二维码']) await phone.tap(step)
   await expect.poll(width).toBeGreaterThan(0)
@@ -239,13 +233,13 @@ test.each([
   { product: 'notice', path: (page: string) => page },
 ])('an invitation to $product opens the page that its mini program expects', async ({ product, path }) => {
   const { teamId } = await findTeam(product)
-  await openLink(`${product}/team/invite?teamId=${teamId}`)
+  await phone.restart(`${product}/team/invite?teamId=${teamId}`)
   await phone.tap('分享给好友')
   await expect.poll(() => phone.sharedPaths.at(-1)).toBe(path(`/${product}/user/apply?teamId=${teamId}`))
 })
 
 test('an invitation to customers opens above the home page of the CRM', async () => {
-  await openLink(`crm/lead/main_claim?teamId=${(await findTeam('crm')).teamId}`)
+  await phone.restart(`crm/lead/main_claim?teamId=${(await findTeam('crm')).teamId}`)
   await phone.sees(/^合计:\d+个$/)
   for (const step of ['更多', '邀请填写', '邀请客户填写']) await phone.tap(step)
   await expect.poll(() => phone.sharedPaths.at(-1)).toMatch('/crm/home/main?goto=%2Fcrm%2Flead%2FcreateFromExternal%3F')
@@ -255,7 +249,7 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
   const { teamId, teamName } = await findTeam('salary')
 
   phone.touch('foreign')
-  await openLink(`salary/teamsalary/main?teamId=${teamId}`)
+  await phone.restart(`salary/teamsalary/main?teamId=${teamId}`)
   await phone.sees('指纹验证失败T.T')
   phone.touch('own')
   await phone.tap('重新再试')
@@ -265,4 +259,29 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
   await phone.leaveForAWhile()
   await phone.sees('指纹验证失败T.T')
   expect(await phone.shown('您还没有任何工资记录').count()).toBe(0)
+})
+
+test('after the phone has ended the app, unsaved input comes back with its pages, within a day', async () => {
+  const { teamId, teamName } = await findTeam('cash')
+  const detail = phone.page.getByPlaceholder('请输入摘要').filter({ visible: true })
+  const isFirstPage = () => expect.poll(phone.title).toBe('首页')
+  await phone.restart(`cash/rec/main?teamId=${teamId}`)
+  await phone.tap('+支出')
+  await detail.fill('打车去湖滨')
+  await phone.restart(`cash/home/main?teamId=${teamId}`)
+  await expect.poll(phone.title).toBe(teamName)
+  await phone.sendEvent('backButton')
+  expect(await detail.inputValue()).toBe('打车去湖滨')
+
+  await phone.page.getByLabel('￥').fill('30')
+  await phone.tap('保存')
+  await phone.tap('返回')
+  await phone.sees('打车去湖滨')
+  await phone.restart()
+  await isFirstPage()
+
+  await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
+  await detail.fill('打车去码头')
+  await phone.restart('', 25)
+  await isFirstPage()
 })

@@ -3,20 +3,22 @@ import { Keyboard } from '@capacitor/keyboard'
 import { ScreenOrientation } from '@capacitor/screen-orientation'
 import { SplashScreen } from '@capacitor/splash-screen'
 import { CapacitorUpdater } from '@capgo/capacitor-updater'
-import { watch } from 'vue'
+import { watch, type App as VueApp } from 'vue'
 import { loginPath } from '../shell/failures'
 import { closeOverlay } from '../shell/overlays'
-import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
+import { back, bringBackLostPages, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
 import { autoLockPersonalPages } from './lock'
 import { isIphoneApp, siteAddress } from './platform'
 
 /** Starts the phone app, and does what browsers do by themselves, such as going back and opening links. */
-export async function startPhoneApp() {
+export async function startPhoneApp(app: VueApp) {
   document.addEventListener('error', showFromServer, true)
   window.addEventListener('resize', keepFieldInSight)
   autoLockPersonalPages()
-  await start()
+  // An iPhone that has only reloaded the app still has its history.
+  if (!history.state.pageKey) bringBackLostPages()
+  await start(app)
   // If no page has opened, the latest update is broken. Without `notifyAppReady`, the phone goes back to the previous
   // version.
   if (!currentPage()) return
@@ -24,11 +26,10 @@ export async function startPhoneApp() {
   SplashScreen.hide({ fadeOutDuration: 0 })
 
   App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
+  // Also reports the link that started the app.
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
   // iPhones' number pads have no button that closes them. The bar above the keyboard has one.
   if (isIphoneApp) Keyboard.setAccessoryBarVisible({ isVisible: true })
-  // Only on iPhones, `appUrlOpen` also reports the link that started the app.
-  else openLink((await App.getLaunchUrl())?.url)
 
   const turn = (landscape: unknown) => ScreenOrientation.lock({ orientation: landscape ? 'landscape' : 'portrait' })
   watch(() => currentPage()?.meta.landscape, turn, { immediate: true })
@@ -41,8 +42,8 @@ const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(cur
  * Opens the page to which a link from another app leads. Ignores links that don't begin with the server's address, such
  * as those by which WeChat reports that the person has signed in or shared a page.
  */
-function openLink(link?: string) {
-  if (!link?.startsWith(`${siteAddress}/`)) return
+function openLink(link: string) {
+  if (!link.startsWith(`${siteAddress}/`)) return
   const { pathname, search, searchParams } = new URL(link)
   const route = pathname === homePath ? searchParams.get('goto') : pathname + search
   if (route) open(route)

@@ -1,8 +1,8 @@
-import { ref, shallowReactive } from 'vue'
+import { ref, shallowReactive, type App } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { keepStoredInput, storeInput, takeStoredInput } from './storedInput'
+import { keepStoredInput, pagesWithLostInput, storeInput, takeStoredInput } from './storedInput'
 import { closeOverlay } from './overlays'
 import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
@@ -40,8 +40,9 @@ export function forgetUnsaved() {
 export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
   (matched.at(-1)!.components!.default as unknown as StackedPage).load
 
+const browserHistory = createWebHistory()
 export const router = createRouter({
-  history: createWebHistory(),
+  history: browserHistory,
   routes: [...routes, { path: '/:path(.*)*', name: 'unknown', component: {} }],
   sensitive: true,
 })
@@ -121,18 +122,37 @@ export const callPageBelow = (name: string | undefined, value?: unknown) =>
 export const hasStarted = ref(false)
 
 /** A page below another one, as the browser's history remembers it: after a reload, it can be opened again. */
-interface PageBelow {
+type PageBelow = {
   key: string
   position: number
   route: string
 }
 
 /**
+ * Writes the pages into the browser's history that had unsaved input when the phone ended the app: the history was lost
+ * with it. `start` then opens them like those from before a reload.
+ */
+export function bringBackLostPages() {
+  const pages = [...pagesWithLostInput()]
+  const queryOf = (route: string) => router.resolve(route).query as StackedPage['query']
+  // A picker on top would close at once, because its caller no longer waits for a choice.
+  while (pages.length && callbackNeededBy({ query: queryOf(pages.at(-1)!.route) })) pages.pop()
+  const pagesBelow: PageBelow[] = []
+  for (const { key, route } of pages) {
+    browserHistory[pagesBelow.length ? 'push' : 'replace'](route, { pageKey: key, pagesBelow: [...pagesBelow] })
+    pagesBelow.push({ key, route, position: history.state.position })
+  }
+}
+
+/**
  * Opens the page that the browser's address names. Below it lie the pages that were there before the browser reloaded
  * the app or, if there were none, the home page.
  */
-export async function start(pagesBelow: readonly PageBelow[] = []) {
+export async function start(app: App) {
+  const { pagesBelow = [] } = history.state as { pagesBelow?: readonly PageBelow[] }
   const { pathname, search } = window.location
+  // Vue Router now begins to open the page in the address.
+  app.use(router)
   if (pagesBelow.length && hasPage(pathname + search)) {
     for (const { key, position, route } of pagesBelow) stack.push(pageAt(router.resolve(route), key, position))
     // Vue Router opens the page on top by itself.
@@ -160,12 +180,7 @@ async function go(way: Way, route: string, query: Query = {}, title = '', pageKe
   const given = Object.entries(query).filter(([, value]) => value !== undefined && value !== null && value !== false)
   const below = stack.slice(0, { push: stack.length, replace: -1, relaunch: 0 }[way])
   coming.set(pageKey, { depth: below.length, title })
-  const pagesBelow = below.map(({ key, position, path, fullPath }) => ({
-    key,
-    position,
-    // The home page opens the link in its query only once.
-    route: path === homePath ? path : fullPath,
-  }))
+  const pagesBelow = below.map(({ key, position, route }) => ({ key, position, route }))
   try {
     await router.push({
       path: target.path,
@@ -259,7 +274,7 @@ const isPicker = ({ query }: Pick<StackedPage, 'query'>) => !!query.callback?.st
  * Names the callback without which a page must close. After a reload, the page below no longer waits for a picker's
  * choice, which would be lost. A stock count below couldn't be told which of its differences were saved.
  */
-export const callbackNeededBy = (page: StackedPage) =>
+export const callbackNeededBy = (page: Pick<StackedPage, 'query'>) =>
   isPicker(page) ? page.query.callback : page.query.counted && 'savedNote'
 
 function pageAt(
@@ -277,6 +292,8 @@ function pageAt(
     position,
     path: to.path,
     fullPath: to.fullPath,
+    // The home page opens the link in its query only once.
+    route: to.path === homePath ? to.path : to.fullPath,
     query,
     params: to.params as Record<string, string>,
     meta: to.meta,

@@ -13,6 +13,8 @@ export interface StackedPage {
   readonly position: number
   readonly path: string
   readonly fullPath: string
+  /** Address under which the page opens again after the app was loaded anew. */
+  readonly route: string
   readonly query: Readonly<Record<string, string>>
   readonly params: Readonly<Record<string, string>>
   readonly meta: RouteMeta

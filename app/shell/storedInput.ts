@@ -1,12 +1,15 @@
 /**
- * Cheap phones drop the app while it lies in the background, and load it anew. `sessionStorage` holds the unsaved input
- * of all open pages meanwhile: each page gets it back when it opens again. Pickers get it only when the person opens
- * them again, and a form that led to WeChat's sign-in page only after the person has signed in.
+ * Cheap phones drop the app while it lies in the background, and load it anew. The unsaved input of all open pages is
+ * stored meanwhile: each page gets it back when it opens again. Pickers get it only when the person opens them again,
+ * and a form that led to WeChat's sign-in page only after the person has signed in.
  */
 
+import { isPhoneApp } from '../phone/platform'
 import { getValue } from '../utils/localstore'
 import type { StackedPage } from './stackedPage'
 
+/** Android deletes `sessionStorage` when it ends the app. */
+const storage = isPhoneApp ? localStorage : sessionStorage
 const storedAs = 'unsavedInput'
 const person = () => getValue<string>('ALL', 'userId')
 
@@ -14,20 +17,34 @@ interface StoredInput {
   userId?: string
   /** Input by the page's `inputKey`; null if nothing on the page was unsaved. */
   pages: Record<string, unknown>
+  /** The pages that were open, from the lowest to the one on top. Only the phone app stores them. */
+  opened?: { key: string; route: string }[]
+  time?: number
 }
 
-function readStored(): StoredInput['pages'] {
+function readStored(): StoredInput {
   try {
-    const { userId, pages } = JSON.parse(sessionStorage.getItem(storedAs)!) as StoredInput
-    return userId === person() ? pages : {}
+    const found = JSON.parse(storage.getItem(storedAs)!) as StoredInput
+    if (found.userId === person()) return found
   } catch {
-    return {}
+    // Nothing is stored.
   }
+  return { pages: {} }
 }
 
-/** Input from before the app was loaded anew, until its page opens again. */
-const stored = readStored()
+/** `stored` has the input from before the app was loaded anew, until its page opens again. */
+const { pages: stored, opened = [], time = 0 } = readStored()
 const owner = person()
+
+/**
+ * Returns the pages that were open when the phone ended the app, if that was within the last day and something on them
+ * was unsaved.
+ */
+export function pagesWithLostInput() {
+  const unsaved = Object.keys(stored).filter((inputKey) => stored[inputKey])
+  const isUnsaved = opened.some(({ key }) => unsaved.some((inputKey) => inputKey.split(' ')[0] === key))
+  return isUnsaved && Date.now() - time < 86_400_000 ? opened : []
+}
 
 /** Returns the input that a page had before the app was loaded anew, but only once: later, it would be outdated. */
 export function takeStoredInput(inputKey: string) {
@@ -58,11 +75,12 @@ export function storeInput(pages: readonly StackedPage[]) {
       ...Object.fromEntries(pages.map((page) => [page.inputKey, inputOf(page)])),
       ...(person() === owner && stored),
     },
+    ...(isPhoneApp && { opened: pages.map(({ key, route }) => ({ key, route })), time: Date.now() }),
   }
   // Old input must not stay there: it may have been saved since.
-  sessionStorage.removeItem(storedAs)
+  storage.removeItem(storedAs)
   try {
-    sessionStorage.setItem(storedAs, JSON.stringify(all))
+    storage.setItem(storedAs, JSON.stringify(all))
   } catch {
     // If the storage is full, the input is simply not remembered.
   }
