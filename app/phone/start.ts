@@ -6,10 +6,11 @@ import { CapacitorUpdater } from '@capgo/capacitor-updater'
 import { watch, type App as VueApp } from 'vue'
 import { loginPath } from '../shell/failures'
 import { closeOverlay } from '../shell/overlays'
-import { back, bringBackLostPages, currentPage, homePath, open, stack, start } from '../shell/stack'
+import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
 import { autoLockPersonalPages } from './lock'
 import { isIphoneApp, siteAddress } from './platform'
+import { bringBackUnsavedPages } from './unsavedPages'
 
 /** Starts the phone app, and does what browsers do by themselves, such as going back and opening links. */
 export async function startPhoneApp(app: VueApp) {
@@ -17,7 +18,7 @@ export async function startPhoneApp(app: VueApp) {
   window.addEventListener('resize', keepFieldInSight)
   autoLockPersonalPages()
   // An iPhone that has only reloaded the app still has its history.
-  if (!history.state.pageKey) bringBackLostPages()
+  if (!history.state.pageKey) bringBackUnsavedPages()
   await start(app)
   // If no page has opened, the latest update is broken. Without `notifyAppReady`, the phone goes back to the previous
   // version.

@@ -2,7 +2,7 @@ import { ref, shallowReactive, type App } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { keepStoredInput, pagesWithLostInput, storeInput, takeStoredInput } from './storedInput'
+import { keepStoredInput, storeInput, takeStoredInput } from './storedInput'
 import { closeOverlay } from './overlays'
 import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
@@ -40,7 +40,7 @@ export function forgetUnsaved() {
 export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched'>) =>
   (matched.at(-1)!.components!.default as unknown as StackedPage).load
 
-const browserHistory = createWebHistory()
+export const browserHistory = createWebHistory()
 export const router = createRouter({
   history: browserHistory,
   routes: [...routes, { path: '/:path(.*)*', name: 'unknown', component: {} }],
@@ -122,26 +122,10 @@ export const callPageBelow = (name: string | undefined, value?: unknown) =>
 export const hasStarted = ref(false)
 
 /** A page below another one, as the browser's history remembers it: after a reload, it can be opened again. */
-type PageBelow = {
+export type PageBelow = {
   key: string
   position: number
   route: string
-}
-
-/**
- * Writes the pages into the browser's history that had unsaved input when the phone ended the app: the history was lost
- * with it. `start` then opens them like those from before a reload.
- */
-export function bringBackLostPages() {
-  const pages = [...pagesWithLostInput()]
-  const queryOf = (route: string) => router.resolve(route).query as StackedPage['query']
-  // A picker on top would close at once, because its caller no longer waits for a choice.
-  while (pages.length && callbackNeededBy({ query: queryOf(pages.at(-1)!.route) })) pages.pop()
-  const pagesBelow: PageBelow[] = []
-  for (const { key, route } of pages) {
-    browserHistory[pagesBelow.length ? 'push' : 'replace'](route, { pageKey: key, pagesBelow: [...pagesBelow] })
-    pagesBelow.push({ key, route, position: history.state.position })
-  }
 }
 
 /**

@@ -32,19 +32,11 @@ function readStored(): StoredInput {
   return { pages: {} }
 }
 
-/** `stored` has the input from before the app was loaded anew, until its page opens again. */
-const { pages: stored, opened = [], time = 0 } = readStored()
+/** What was stored before the app was loaded anew. */
+export const earlierInput = readStored()
+/** Input from before the app was loaded anew, until its page opens again. */
+const stored = earlierInput.pages
 const owner = person()
-
-/**
- * Returns the pages that were open when the phone ended the app, if that was within the last day and something on them
- * was unsaved.
- */
-export function pagesWithLostInput() {
-  const unsaved = Object.keys(stored).filter((inputKey) => stored[inputKey])
-  const isUnsaved = opened.some(({ key }) => unsaved.some((inputKey) => inputKey.split(' ')[0] === key))
-  return isUnsaved && Date.now() - time < 86_400_000 ? opened : []
-}
 
 /** Returns the input that a page had before the app was loaded anew, but only once: later, it would be outdated. */
 export function takeStoredInput(inputKey: string) {
