@@ -56,6 +56,29 @@ function distortedPictures() {
     .map(({ picture, box }) => `isn't round: ${picture.className}, ${box.width} × ${box.height}`)
 }
 
+/** Pages on which a pop-up is opened and tested, too: one from each side of the screen, by the text that opens it. */
+const popups: Record<string, string | RegExp> = {
+  'vip/report/saleAmtReport': /^\d{4}-\d\d-\d\d$/,
+  'vip/sale/editamt': '减:折扣',
+  'vip/sd/main': '点击搜索或筛选',
+}
+
+/** Heights in pixels of the bars that phones lay over the app: the iPhone's clock and Android's navigation buttons. */
+const bars = { top: 59, bottom: 48 }
+
+/** Finds buttons, links and fields that lie under the phone's bars, which take their taps. Runs in the page. */
+function coveredByBars({ top, bottom }: typeof bars) {
+  const tappable = 'button, a, input, .van-field, [role]:not([role=tablist], .van-popup, .van-overlay)'
+  const covered = new Set<Element>()
+  for (const y of [top / 2, top - 2, innerHeight - bottom + 2, innerHeight - bottom / 2]) {
+    for (let x = 5; x < innerWidth; x += 10) {
+      const part = document.elementFromPoint(x, y)?.closest(tappable)
+      if (part) covered.add(part)
+    }
+  }
+  return [...covered].map((part) => `lies under the phone’s bars: ${part.outerHTML.slice(0, 200)}`)
+}
+
 export function testAccessibility(group: PageGroup) {
   let app: Awaited<ReturnType<typeof startApp>>
   let lin: Phone
@@ -109,6 +132,11 @@ export function testAccessibility(group: PageGroup) {
       ]
     }, options)
     for (const find of [deadRows, missingIcons, distortedPictures]) found.push(...(await phone.page.evaluate(find)))
+    if (popups[page]) {
+      await phone.tap(popups[page])
+      await phone.hasLoaded()
+    }
+    found.push(...(await phone.page.evaluate(coveredByBars, bars)))
     const { pathname } = new URL(phone.page.url())
     if (!address.startsWith(pathname)) found.push(`leads to ${pathname}`)
     return found.map((fault) => `${address} ${fault}`)
@@ -119,6 +147,8 @@ export function testAccessibility(group: PageGroup) {
     const found: string[] = []
     async function look() {
       const phone = phoneWith(await lin.page.context().newPage())
+      const browser = await phone.page.context().newCDPSession(phone.page)
+      await browser.send('Emulation.setSafeAreaInsetsOverride', { insets: bars })
       await phone.goHome()
       // Text that is still fading in would count as too pale.
       await phone.page.addStyleTag({ content: '* { transition: none !important; animation: none !important }' })
