@@ -1,6 +1,9 @@
+import type { AuthenticateOptions } from '@aparajita/capacitor-biometric-auth'
 import type { AppPlugin } from '@capacitor/app'
 import type { CapacitorHttp, HttpHeaders, HttpResponse } from '@capacitor/core'
 import type { DevicePlugin } from '@capacitor/device'
+import type { FileViewerPlugin } from '@capacitor/file-viewer'
+import type { FilesystemPlugin } from '@capacitor/filesystem'
 import type { GeolocationPlugin, Position } from '@capacitor/geolocation'
 import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation'
 import type { SplashScreenPlugin } from '@capacitor/splash-screen'
@@ -110,10 +113,38 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     }),
   }
   let isOwnFinger = true
+  let isSensorBlocked = false
   const biometry = {
-    checkBiometry: async () => ({ isAvailable: true }),
-    async internalAuthenticate() {
-      if (!isOwnFinger) throw new Error('not recognised')
+    checkBiometry: async () => ({
+      isAvailable: !isSensorBlocked,
+      biometryType: 1,
+      deviceIsSecure: true,
+      code: isSensorBlocked ? 'biometryLockout' : '',
+    }),
+    async internalAuthenticate({ allowDeviceCredential }: AuthenticateOptions) {
+      if (isSensorBlocked && !allowDeviceCredential) throw failure('Biometry is locked out.', 'biometryLockout')
+      if (!isOwnFinger) throw failure('Authentication failed.', 'authenticationFailed')
+      isSensorBlocked = false
+    },
+  }
+  const documents = new Set<string>()
+  const uriOf = (path: string) => `file:///data/user/0/cn.dizi.app/cache/${encodeURIComponent(path)}`
+  const filesystem: Pick<FilesystemPlugin, 'downloadFile' | 'getUri'> = {
+    async downloadFile({ url, path, directory }) {
+      // Below Android 11, the folders that all apps share need a permission that the app doesn't have.
+      if (directory !== 'CACHE') throw failure('Missing the following permissions in AndroidManifest.xml')
+      const { ok } = await fetch(url.replace(site, server))
+      if (!ok) throw failure(`Error downloading file: ${url}`)
+      documents.add(uriOf(path))
+      return {}
+    },
+    getUri: async ({ path }) => ({ uri: uriOf(path) }),
+  }
+  const openedDocuments: string[] = []
+  const fileViewer: Pick<FileViewerPlugin, 'openDocumentFromLocalPath'> = {
+    async openDocumentFromLocalPath({ path }) {
+      if (!documents.has(path)) throw failure('The file you are trying to open does not exist.', 'OS-PLUG-FLVW-0004')
+      openedDocuments.push(decodeURIComponent(path.split('/').at(-1)!))
     },
   }
   const wifi: Pick<CapacitorWifiPlugin, 'requestPermissions' | 'getWifiInfo'> = {
@@ -148,6 +179,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     CapacitorWechat: weChat,
     CapacitorWifi: wifi,
     Device: device,
+    FileViewer: fileViewer,
+    Filesystem: filesystem,
     Geolocation: geolocation,
     ScreenOrientation: orientation,
     SplashScreen: splashScreen,
@@ -213,8 +246,15 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     isHidden: () => isHidden,
     /** Paths of the mini program cards that were shared in WeChat. */
     sharedPaths,
-    /** Sets whose finger is on the fingerprint sensor: the owner's ("own") or somebody else's. */
+    /** Names of the documents that the phone's own viewer has opened. */
+    openedDocuments,
+    /**
+     * Sets who holds the phone: its owner ("own"), or somebody whose finger the sensor doesn't know, and who doesn't
+     * know the passcode.
+     */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
+    /** Blocks the fingerprint sensor until the passcode is entered, as iPhones do after several wrong fingers. */
+    blockSensor: () => (isSensorBlocked = true),
     /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
     blockGoogleServices: () => (hasGoogleServices = false),
     /**
@@ -247,6 +287,9 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
       ),
   }
 }
+
+/** An error as plugins report it. */
+const failure = (message: string, code?: string) => Object.assign(new Error(message), { code })
 
 function readFiles(folder: string): Files {
   if (!existsSync(folder)) throw new Error(`${folder} is missing`)

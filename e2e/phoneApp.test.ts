@@ -245,11 +245,25 @@ test('an invitation to customers opens above the home page of the CRM', async ()
   await expect.poll(() => phone.sharedPaths.at(-1)).toMatch('/crm/home/main?goto=%2Fcrm%2Flead%2FcreateFromExternal%3F')
 })
 
+test('a document opens in the phone’s own viewer', async () => {
+  await openLink(`filing/home/main?teamId=${(await findTeam('filing')).teamId}`)
+  await phone.tap('我的文件')
+  await phone.tap('上传文件')
+  const chooser = phone.page.waitForEvent('filechooser')
+  await phone.tap('聊天文件')
+  await (await chooser).setFiles({ name: '价格 100%.xlsx', mimeType: '', buffer: Buffer.from('PK') })
+  await phone.page.locator('.record', { hasText: '价格 100%.xlsx' }).click()
+  await expect.poll(() => phone.openedDocuments).toEqual(['价格 100%.xlsx'])
+})
+
 test('payslips ask for their owner’s fingerprint each time they are opened', async () => {
   const { teamId, teamName } = await findTeam('salary')
 
   phone.touch('foreign')
   await phone.restart(`salary/teamsalary/main?teamId=${teamId}`)
+  await phone.sees('指纹验证失败T.T')
+  phone.blockSensor()
+  await phone.tap('重新再试')
   await phone.sees('指纹验证失败T.T')
   phone.touch('own')
   await phone.tap('重新再试')

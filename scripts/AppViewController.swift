@@ -1,12 +1,19 @@
 
 // Additions to Capacitor's view controller on iPhones. `npm run phone` appends this file to SceneDelegate.swift.
 import AuthenticationServices
+import WebKit
 
-class AppViewController: CAPBridgeViewController {
+class AppViewController: CAPBridgeViewController, WKScriptMessageHandler {
     override func capacitorDidLoad() {
         bridge?.registerPluginInstance(AppleSignInPlugin())
         // Lets people go back with a swipe from the left edge.
         webView?.allowsBackForwardNavigationGestures = true
+        webView?.configuration.userContentController.add(self, name: "swipeBack")
+    }
+
+    /// Turns the swipe off while a payslip is open, and on again: app/phone/lock.ts sends true or false.
+    func userContentController(_ controller: WKUserContentController, didReceive message: WKScriptMessage) {
+        webView?.allowsBackForwardNavigationGestures = message.body as? Bool ?? true
     }
 }
 

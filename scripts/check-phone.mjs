@@ -70,7 +70,8 @@ function checkPlugins() {
   writeJson('rules/phonePlugins.json', { minVersion: version, plugins })
   console.error(
     `The phone app's plugins have changed, so updates now need version ${version} from the store.\n` +
-      'Commit rules/appPackage.json and rules/phonePlugins.json, which say so.',
+      'Commit rules/appPackage.json and rules/phonePlugins.json, which say so. If the pages also work in apps without ' +
+      'the new plugins, restore the old version in both files first.',
   )
   process.exit(1)
 }

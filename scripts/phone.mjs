@@ -39,6 +39,8 @@ const config = {
   webDir: '../dist/phone',
   backgroundColor: background,
   android: { minWebViewVersion: oldestPhones.android },
+  // Lets people enlarge pages with two fingers.
+  ios: { zoomEnabled: true },
   // Lets the app show pages of the server in a frame, such as printed documents.
   server: { allowNavigation: [host] },
   plugins: {
@@ -130,6 +132,8 @@ const java = join(android, 'src/main/java', ...appId.split('.'))
 change(`${android}/build.gradle`, ['versionCode 1', `versionCode ${version}`], ['"1.0"', `"${version}"`])
 change(
   `${android}/src/main/AndroidManifest.xml`,
+  // Android would copy the person's session into the cloud.
+  ['android:allowBackup="true"', 'android:allowBackup="false"'],
   [
     '        </activity>\n',
     `            <intent-filter android:autoVerify="true">
@@ -184,6 +188,7 @@ write(
   `${java}/MainActivity.java`,
   `package ${appId};
 
+import android.os.Build;
 import android.os.Bundle;
 import androidx.activity.EdgeToEdge;
 import com.getcapacitor.BridgeActivity;
@@ -193,6 +198,8 @@ public class MainActivity extends BridgeActivity {
     public void onCreate(Bundle savedInstanceState) {
         EdgeToEdge.enable(this);
         super.onCreate(savedInstanceState);
+        // Keeps payslips out of the list of open apps. Unlike FLAG_SECURE, this allows screenshots.
+        if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.TIRAMISU) setRecentsScreenshotEnabled(false);
     }
 }
 `,

@@ -1,4 +1,3 @@
-import { FileTransfer } from '@capacitor/file-transfer'
 import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { whileBusy } from '../shell/busy'
@@ -20,7 +19,9 @@ export async function openDocument(address: string, name?: string) {
 async function download(address: string, name = new URL(address).pathname.split('/').at(-1)!) {
   // Phones refuse names of more than 255 bytes, and a Chinese character takes three.
   const path = name.replace(/[\\/:*?"<>|]/g, '_').replace(/^(.{60}).+(\.\w+)$/u, '$1$2')
-  const { uri } = await Filesystem.getUri({ directory: Directory.Cache, path })
-  await FileTransfer.downloadFile({ url: address, path: uri, connectTimeout: 60_000, readTimeout: 60_000 })
-  return uri
+  const file = { directory: Directory.Cache, path }
+  // This method is deprecated, but below Android 11, its successor `FileTransfer.downloadFile` demands access to the
+  // phone's whole storage.
+  await Filesystem.downloadFile({ ...file, url: address, connectTimeout: 60_000, readTimeout: 60_000 })
+  return (await Filesystem.getUri(file)).uri
 }

@@ -1,5 +1,6 @@
+import { watch } from 'vue'
 import { currentPage, relaunch, router, stack } from '../shell/stack'
-import { isPhoneApp } from './platform'
+import { isIphoneApp, isPhoneApp } from './platform'
 
 const lockPage = '/salary/common/soterauth'
 
@@ -18,6 +19,8 @@ export function autoLockPersonalPages() {
       relaunch(lockPage, { teamId: currentPage()!.query.teamId })
     }
   })
+  // On Android, MainActivity hides all pages in the list of open apps.
+  if (isIphoneApp) watch(() => !currentPage()?.meta.isPersonal, allowSnapshots, { immediate: true })
 }
 
 /**
@@ -25,11 +28,34 @@ export function autoLockPersonalPages() {
  * reader unlock them at once.
  */
 export async function unlockPersonalPages() {
-  if (isPhoneApp) {
-    const { BiometricAuth } = await import('@aparajita/capacitor-biometric-auth')
-    const { isAvailable } = await BiometricAuth.checkBiometry().catch(() => ({ isAvailable: false }))
-    const reason = '请用指纹解锁'
-    if (isAvailable) await BiometricAuth.authenticate({ reason, androidTitle: reason, cancelTitle: '取消' })
-  }
+  if (isPhoneApp) await askForFingerprint()
   isLocked = false
+}
+
+async function askForFingerprint() {
+  const { BiometricAuth, BiometryErrorType } = await import('@aparajita/capacitor-biometric-auth')
+  const { isAvailable, biometryType, deviceIsSecure, code } = await BiometricAuth.checkBiometry()
+  // After several wrong fingers, or if somebody has denied the app Face ID, iPhones report the sensor as unavailable.
+  // Unless the app then asks for the passcode, anybody could open the payslips.
+  const isBlocked = !!biometryType && deviceIsSecure && code !== BiometryErrorType.biometryNotEnrolled
+  const reason = '请用指纹解锁'
+  const texts = { reason, androidTitle: reason, cancelTitle: '取消' }
+  if (isAvailable || isBlocked) await BiometricAuth.authenticate({ ...texts, allowDeviceCredential: !isAvailable })
+}
+
+/**
+ * Lets an iPhone show snapshots of the app in the list of open apps and during the swipe back, or stops both. While the
+ * swipe is off, the iPhone doesn't take any for it.
+ */
+async function allowSnapshots(isAllowed: boolean) {
+  const { webkit } = window as unknown as IphoneWindow
+  // Updates also reach older apps from the store, which lack this message handler and the plugin.
+  webkit.messageHandlers.swipeBack?.postMessage(isAllowed)
+  const { PrivacyScreen } = await import('@capacitor/privacy-screen')
+  await (isAllowed ? PrivacyScreen.disable() : PrivacyScreen.enable()).catch(() => undefined)
+}
+
+interface IphoneWindow {
+  /** Receivers of messages in the app's Swift code; see scripts/AppViewController.swift. */
+  webkit: { messageHandlers: { swipeBack?: { postMessage(isOn: boolean): void } } }
 }
