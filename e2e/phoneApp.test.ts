@@ -246,7 +246,7 @@ test('an invitation to customers opens above the home page of the CRM', async ()
 })
 
 test('a document opens in the phone’s own viewer', async () => {
-  await openLink(`filing/home/main?teamId=${(await findTeam('filing')).teamId}`)
+  await phone.restart(`filing/home/main?teamId=${(await findTeam('filing')).teamId}`)
   await phone.tap('我的文件')
   await phone.tap('上传文件')
   const chooser = phone.page.waitForEvent('filechooser')

@@ -197,6 +197,8 @@ public class MainActivity extends BridgeActivity {
     @Override
     public void onCreate(Bundle savedInstanceState) {
         EdgeToEdge.enable(this);
+        // After Android has ended the app, it starts it again with the link that had started it before.
+        if (savedInstanceState != null) getIntent().setData(null);
         super.onCreate(savedInstanceState);
         // Keeps payslips out of the list of open apps. Unlike FLAG_SECURE, this allows screenshots.
         if (Build.VERSION.SDK_INT >= Build.VERSION_CODES.TIRAMISU) setRecentsScreenshotEnabled(false);
