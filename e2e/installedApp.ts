@@ -3,15 +3,20 @@ import type { CapacitorHttp, HttpHeaders, HttpResponse } from '@capacitor/core'
 import type { DevicePlugin } from '@capacitor/device'
 import type { GeolocationPlugin, Position } from '@capacitor/geolocation'
 import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation'
+import type { SharePlugin } from '@capacitor/share'
 import type { SplashScreenPlugin } from '@capacitor/splash-screen'
 import type { BundleInfo, CapacitorUpdaterPlugin } from '@capgo/capacitor-updater'
 import type { CapacitorWechatPlugin } from '@capgo/capacitor-wechat'
 import type { CapacitorWifiPlugin } from '@capgo/capacitor-wifi'
+import type { NativeSettingsPlugin } from 'capacitor-native-settings'
 import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { openBrowser, openContext, phoneWith } from './app'
+
+/** Whether positioning is on, and whether the app may use the precise position. */
+type Positioning = 'precise' | 'approximate' | 'off'
 
 /** The app's files by their path. */
 type Files = Record<string, Uint8Array>
@@ -71,19 +76,24 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     notifyAppReady: async () => ({ bundle: current }),
   }
 
+  let interceptedPath: string | undefined
   const http: Pick<typeof CapacitorHttp, 'request'> = {
     async request({ url, method, headers, data, dataType, responseType }): Promise<HttpResponse> {
       const body = dataType === 'formData' ? asForm(data) : data && JSON.stringify(data)
       const { 'Content-Type': type, ...others } = headers as HttpHeaders
       const sent = body instanceof FormData ? others : { ...others, 'Content-Type': type! }
-      const response = await fetch(url.replace(site, server), { method, headers: sent, body })
+      const isIntercepted = url === site + interceptedPath
+      if (isIntercepted) interceptedPath = undefined
+      const response = isIntercepted
+        ? new Response('<h1>Maintenance</h1>', { headers: { 'content-type': 'text/html' } })
+        : await fetch(url.replace(site, server), { method, headers: sent, body })
       const answer = Buffer.from(await response.arrayBuffer())
       const isJson = response.headers.get('content-type')?.includes('application/json')
       return {
         url,
         status: response.status,
         headers: Object.fromEntries(response.headers),
-        data: isJson ? JSON.parse(`${answer}`) : answer.toString(responseType === 'blob' ? 'base64' : 'utf8'),
+        data: isJson ? parseOrKeep(`${answer}`) : answer.toString(responseType === 'blob' ? 'base64' : 'utf8'),
       }
     },
   }
@@ -111,20 +121,44 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
       if (!isOwnFinger) throw new Error('not recognised')
     },
   }
+  let positioning: Positioning = 'precise'
   const wifi: Pick<CapacitorWifiPlugin, 'requestPermissions' | 'getWifiInfo'> = {
-    requestPermissions: async () => ({ location: 'granted' }),
+    requestPermissions: async () => ({ location: positioning === 'approximate' ? 'denied' : 'granted' }),
     getWifiInfo: async () => ({ ssid: 'Workshop', bssid: '02:00:5e:10:00:00', ip: '192.168.1.7' }),
   }
   let hasGoogleServices = true
   const geolocation: Pick<GeolocationPlugin, 'getCurrentPosition' | 'checkPermissions'> = {
     async getCurrentPosition() {
+      if (positioning === 'off') throw Object.assign(new Error('Request was denied'), { code: 'OS-PLUG-GLOC-0009' })
       if (!hasGoogleServices) throw Object.assign(new Error('Could not obtain location'), { code: 'OS-PLUG-GLOC-0010' })
       return {
         timestamp: Date.now(),
-        coords: { latitude: 31.23, longitude: 121.47, accuracy: 20 } as Position['coords'],
+        coords: {
+          latitude: 31.23,
+          longitude: 121.47,
+          accuracy: positioning === 'approximate' ? 2000 : 20,
+        } as Position['coords'],
       }
     },
-    checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
+    async checkPermissions() {
+      if (positioning === 'off') throw Object.assign(new Error('Not enabled'), { code: 'OS-PLUG-GLOC-0007' })
+      return { location: positioning === 'approximate' ? 'denied' : 'granted', coarseLocation: 'granted' }
+    },
+  }
+  const openedSettings: string[] = []
+  const settings: Pick<NativeSettingsPlugin, 'open'> = {
+    async open({ optionAndroid }) {
+      openedSettings.push(optionAndroid)
+      await leaveForAWhile()
+      return { status: true }
+    },
+  }
+  const sharedTexts: string[] = []
+  const shareSheet: Pick<SharePlugin, 'share'> = {
+    async share({ text, url }) {
+      sharedTexts.push([text, url].filter(Boolean).join(' '))
+      return {}
+    },
   }
   const sharedPaths: (string | undefined)[] = []
   // The person always cancels the sign-in.
@@ -133,7 +167,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     share: async ({ miniProgramPath }) => void sharedPaths.push(miniProgramPath),
     auth: () => Promise.reject(new Error('User cancelled')),
   }
-  const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
+  const startScreen = { isShown: true }
+  const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => void (startScreen.isShown = false) }
   const orientation: Pick<ScreenOrientationPlugin, 'lock'> = { lock: async () => {} }
   const plugins: Record<string, object> = {
     App: app,
@@ -144,7 +179,9 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     CapacitorWifi: wifi,
     Device: device,
     Geolocation: geolocation,
+    NativeSettings: settings,
     ScreenOrientation: orientation,
+    Share: shareSheet,
     SplashScreen: splashScreen,
   }
 
@@ -194,6 +231,14 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   )
 
   const page = await context.newPage()
+  /** Hides the app and shows it again, as if the person had used another app. */
+  const leaveForAWhile = () =>
+    page.evaluate(() => {
+      for (const isHidden of [true, false]) {
+        Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
+        document.dispatchEvent(new Event('visibilitychange'))
+      }
+    })
   await page.goto('https://localhost/')
   return {
     ...phoneWith(page),
@@ -203,16 +248,17 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     sharedPaths,
     /** Sets whose finger is on the fingerprint sensor: the owner's ("own") or somebody else's. */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
+    startScreen,
+    /** Sections of the phone's settings that the app has opened. */
+    openedSettings,
+    /** Texts that other apps got through the phone's share sheet. */
+    sharedTexts,
+    setPositioning: (state: Positioning) => (positioning = state),
+    /** Lets a proxy answer the next request to this path with a web page: the server never gets the request. */
+    intercept: (path: string) => (interceptedPath = path),
     /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
     blockGoogleServices: () => (hasGoogleServices = false),
-    /** Hides the app and shows it again, as if the person had used another app. */
-    leaveForAWhile: () =>
-      page.evaluate(() => {
-        for (const isHidden of [true, false]) {
-          Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
-          document.dispatchEvent(new Event('visibilitychange'))
-        }
-      }),
+    leaveForAWhile,
     /** Sends an event of the phone to the app, such as "backButton". */
     sendEvent: (event: string, data: object = {}) =>
       page.evaluate(
@@ -222,6 +268,15 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
         },
         [event, data] as const,
       ),
+  }
+}
+
+/** The plugin returns a reply as text if it says that it is JSON but isn't. */
+function parseOrKeep(reply: string) {
+  try {
+    return JSON.parse(reply)
+  } catch {
+    return reply
   }
 }
 
