@@ -6,15 +6,20 @@ import type { FileViewerPlugin } from '@capacitor/file-viewer'
 import type { FilesystemPlugin } from '@capacitor/filesystem'
 import type { GeolocationPlugin, Position } from '@capacitor/geolocation'
 import type { ScreenOrientationPlugin } from '@capacitor/screen-orientation'
+import type { SharePlugin } from '@capacitor/share'
 import type { SplashScreenPlugin } from '@capacitor/splash-screen'
 import type { BundleInfo, CapacitorUpdaterPlugin } from '@capgo/capacitor-updater'
 import type { CapacitorWechatPlugin } from '@capgo/capacitor-wechat'
 import type { CapacitorWifiPlugin } from '@capgo/capacitor-wifi'
+import type { NativeSettingsPlugin } from 'capacitor-native-settings'
 import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
 import { openBrowser, openContext, phoneWith } from './app'
+
+/** Whether positioning is on, and whether the app may use the precise position. */
+type Positioning = 'precise' | 'approximate' | 'off'
 
 /** The app's files by their path. */
 type Files = Record<string, Uint8Array>
@@ -74,19 +79,24 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     notifyAppReady: async () => ({ bundle: current }),
   }
 
+  let interceptedPath: string | undefined
   const http: Pick<typeof CapacitorHttp, 'request'> = {
     async request({ url, method, headers, data, dataType, responseType }): Promise<HttpResponse> {
       const body = dataType === 'formData' ? asForm(data) : data && JSON.stringify(data)
       const { 'Content-Type': type, ...others } = headers as HttpHeaders
       const sent = body instanceof FormData ? others : { ...others, 'Content-Type': type! }
-      const response = await fetch(url.replace(site, server), { method, headers: sent, body })
+      const isIntercepted = url === site + interceptedPath
+      if (isIntercepted) interceptedPath = undefined
+      const response = isIntercepted
+        ? new Response('<h1>Maintenance</h1>', { headers: { 'content-type': 'text/html' } })
+        : await fetch(url.replace(site, server), { method, headers: sent, body })
       const answer = Buffer.from(await response.arrayBuffer())
       const isJson = response.headers.get('content-type')?.includes('application/json')
       return {
         url,
         status: response.status,
         headers: Object.fromEntries(response.headers),
-        data: isJson ? JSON.parse(`${answer}`) : answer.toString(responseType === 'blob' ? 'base64' : 'utf8'),
+        data: isJson ? parseOrKeep(`${answer}`) : answer.toString(responseType === 'blob' ? 'base64' : 'utf8'),
       }
     },
   }
@@ -147,20 +157,44 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
       openedDocuments.push(decodeURIComponent(path.split('/').at(-1)!))
     },
   }
+  let positioning: Positioning = 'precise'
   const wifi: Pick<CapacitorWifiPlugin, 'requestPermissions' | 'getWifiInfo'> = {
-    requestPermissions: async () => ({ location: 'granted' }),
+    requestPermissions: async () => ({ location: positioning === 'approximate' ? 'denied' : 'granted' }),
     getWifiInfo: async () => ({ ssid: 'Workshop', bssid: '02:00:5e:10:00:00', ip: '192.168.1.7' }),
   }
   let hasGoogleServices = true
   const geolocation: Pick<GeolocationPlugin, 'getCurrentPosition' | 'checkPermissions'> = {
     async getCurrentPosition() {
-      if (!hasGoogleServices) throw Object.assign(new Error('Could not obtain location'), { code: 'OS-PLUG-GLOC-0010' })
+      if (positioning === 'off') throw failure('Request was denied', 'OS-PLUG-GLOC-0009')
+      if (!hasGoogleServices) throw failure('Could not obtain location', 'OS-PLUG-GLOC-0010')
       return {
         timestamp: Date.now(),
-        coords: { latitude: 31.23, longitude: 121.47, accuracy: 20 } as Position['coords'],
+        coords: {
+          latitude: 31.23,
+          longitude: 121.47,
+          accuracy: positioning === 'approximate' ? 2000 : 20,
+        } as Position['coords'],
       }
     },
-    checkPermissions: async () => ({ location: 'granted', coarseLocation: 'granted' }),
+    async checkPermissions() {
+      if (positioning === 'off') throw failure('Not enabled', 'OS-PLUG-GLOC-0007')
+      return { location: positioning === 'approximate' ? 'denied' : 'granted', coarseLocation: 'granted' }
+    },
+  }
+  const openedSettings: string[] = []
+  const settings: Pick<NativeSettingsPlugin, 'open'> = {
+    async open({ optionAndroid }) {
+      openedSettings.push(optionAndroid)
+      await leaveForAWhile()
+      return { status: true }
+    },
+  }
+  const sharedTexts: string[] = []
+  const shareSheet: Pick<SharePlugin, 'share'> = {
+    async share({ text, url }) {
+      sharedTexts.push([text, url].filter(Boolean).join(' '))
+      return {}
+    },
   }
   const sharedPaths: (string | undefined)[] = []
   // The person always cancels the sign-in.
@@ -169,7 +203,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     share: async ({ miniProgramPath }) => void sharedPaths.push(miniProgramPath),
     auth: () => Promise.reject(new Error('User cancelled')),
   }
-  const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => {} }
+  const startScreen = { isShown: true }
+  const splashScreen: Pick<SplashScreenPlugin, 'hide'> = { hide: async () => void (startScreen.isShown = false) }
   const orientation: Pick<ScreenOrientationPlugin, 'lock'> = { lock: async () => {} }
   const plugins: Record<string, object> = {
     App: app,
@@ -182,7 +217,9 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     FileViewer: fileViewer,
     Filesystem: filesystem,
     Geolocation: geolocation,
+    NativeSettings: settings,
     ScreenOrientation: orientation,
+    Share: shareSheet,
     SplashScreen: splashScreen,
   }
 
@@ -239,6 +276,14 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
 
   const page = await context.newPage()
   page.on('dialog', (question) => question.accept())
+  /** Hides the app and shows it again, as if the person had used another app. */
+  const leaveForAWhile = () =>
+    page.evaluate(() => {
+      for (const isHidden of [true, false]) {
+        Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
+        document.dispatchEvent(new Event('visibilitychange'))
+      }
+    })
   await page.goto('https://localhost/')
   return {
     ...phoneWith(page),
@@ -253,6 +298,14 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
      * know the passcode.
      */
     touch: (finger: 'own' | 'foreign') => (isOwnFinger = finger === 'own'),
+    startScreen,
+    /** Sections of the phone's settings that the app has opened. */
+    openedSettings,
+    /** Texts that other apps got through the phone's share sheet. */
+    sharedTexts,
+    setPositioning: (state: Positioning) => (positioning = state),
+    /** Lets a proxy answer the next request to this path with a web page: the server never gets the request. */
+    intercept: (path: string) => (interceptedPath = path),
     /** Blocks the fingerprint sensor until the passcode is entered, as iPhones do after several wrong fingers. */
     blockSensor: () => (isSensorBlocked = true),
     /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
@@ -268,14 +321,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
       if (hoursLater) await page.clock.setSystemTime(Date.now() + hoursLater * 3_600_000)
       await page.goto('https://localhost/')
     },
-    /** Hides the app and shows it again, as if the person had used another app. */
-    leaveForAWhile: () =>
-      page.evaluate(() => {
-        for (const isHidden of [true, false]) {
-          Object.defineProperty(document, 'hidden', { value: isHidden, configurable: true })
-          document.dispatchEvent(new Event('visibilitychange'))
-        }
-      }),
+    leaveForAWhile,
     /** Sends an event of the phone to the app, such as "backButton". */
     sendEvent: (event: string, data: object = {}) =>
       page.evaluate(
@@ -290,6 +336,15 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
 
 /** An error as plugins report it. */
 const failure = (message: string, code?: string) => Object.assign(new Error(message), { code })
+
+/** The plugin returns a reply as text if it says that it is JSON but isn't. */
+function parseOrKeep(reply: string) {
+  try {
+    return JSON.parse(reply)
+  } catch {
+    return reply
+  }
+}
 
 function readFiles(folder: string): Files {
   if (!existsSync(folder)) throw new Error(`${folder} is missing`)

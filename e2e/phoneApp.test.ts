@@ -202,6 +202,25 @@ test('members can clock only in the team’s own Wi-Fi', async () => {
   await phone.sees('继续打卡')
 })
 
+test('with the approximate position only, clocking asks for the precise one instead of blaming the person or the Wi-Fi', async () => {
+  const { sessionId, teamId } = await findTeam('attend')
+  const openClock = () => phone.restart(`attend/my/attendout?teamId=${teamId}`)
+  phone.setPositioning('approximate')
+  const gpsList = [{ location: '工坊', jd: 120.16, wd: 30.25 }]
+  await server.post('/attend/team/updateMultiGPS', { teamId, gpsList }, sessionId)
+  await openClock()
+  await phone.page.getByRole('button', { name: '打卡' }).click()
+  await phone.sees(/^没有获得精确位置,请检查.*\s您离打卡点还有\d+米/)
+  await phone.tap('确认')
+
+  await server.post('/attend/team/updateWifi', { teamId, wifiSSID: 'Workshop' }, sessionId)
+  await openClock()
+  await phone.sees(/^没有获得精确位置/)
+  await phone.tap('确认')
+  await expect.poll(phone.title).toBe('首页')
+  phone.setPositioning('precise')
+})
+
 test('members can clock by GPS on phones without Google’s services', async () => {
   const { sessionId, teamId } = await findTeam('attend')
   const gpsList = [{ location: '工坊', jd: 120.16, wd: 30.25 }]
@@ -210,6 +229,57 @@ test('members can clock by GPS on phones without Google’s services', async () 
 
   await phone.restart(`attend/my/attendout?teamId=${teamId}`)
   await phone.sees(/^经度:120\.16\d+,纬度:30\.24\d+$/)
+})
+
+test('a sign-in at a customer’s leads to the settings once while positioning is switched off', async () => {
+  const { teamId } = await findTeam('crm')
+  phone.setPositioning('off')
+  await phone.restart(`crm/outsign/main?teamId=${teamId}`)
+  await phone.sees(/^定位失败/)
+  await phone.tap('确认')
+  await phone.sees('GPS尚未开启')
+  phone.setPositioning('precise')
+  await phone.tap('重新定位')
+  await phone.sees(/^经度:/)
+  expect(phone.openedSettings).toEqual(['location'])
+})
+
+test('a form stays open if a proxy answers in place of the server', async () => {
+  const { sessionId, teamId } = await findTeam('cash')
+  const detail = '信号不好时买的酵母'
+  await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
+  await phone.type('请输入', '12')
+  await phone.type('请输入摘要', detail)
+  phone.intercept('/cash/rec/create')
+  await phone.tap('保存')
+  await phone.sees(/^网络中断，不知道是否已保存/)
+  await phone.tap('保存')
+  await phone.sees('保存成功')
+  expect((await server.post('/cash/rec/getList', { teamId, detail }, sessionId)).obj.list).toHaveLength(1)
+})
+
+test('if the phone refuses the camera, the app says so and leads to the settings', async () => {
+  await phone.restart('office/mysetting/main')
+  await phone.tap('头像')
+  const chooser = phone.page.waitForEvent('filechooser')
+  await phone.tap('拍照')
+  await phone.tap('确认')
+  const field = (await chooser).element()
+  await field.dispatchEvent('cancel')
+  await phone.sees('尚未授权,不能使用相机')
+  await phone.tap('去授权')
+  await expect.poll(() => phone.openedSettings.at(-1)).toBe('application_details')
+})
+
+test('if the web view is too old to start the app, a message says what to update', async () => {
+  const page = await phone.page.context().newPage()
+  await page.addInitScript(() => (CSS.supports = () => false))
+  await page.route('**/assets/index-*.js', (route) => route.fulfill({ contentType: 'text/javascript', body: '' }))
+  phone.startScreen.isShown = true
+  await page.goto('https://localhost/')
+  await page.getByText('请更新 Android System WebView').waitFor()
+  await expect.poll(() => phone.startScreen.isShown).toBe(false)
+  await page.close()
 })
 
 test('the codes of forms and CRM invitations are shown', async () => {
@@ -236,6 +306,13 @@ test.each([
   await phone.restart(`${product}/team/invite?teamId=${teamId}`)
   await phone.tap('分享给好友')
   await expect.poll(() => phone.sharedPaths.at(-1)).toBe(path(`/${product}/user/apply?teamId=${teamId}`))
+})
+
+test('an invitation to a product without a mini program is shared with its sentence', async () => {
+  const { teamId } = await findTeam('cash')
+  await phone.restart(`cash/team/invite?teamId=${teamId}`)
+  await phone.tap('分享给好友')
+  await expect.poll(() => phone.sharedTexts).toEqual([expect.stringMatching(/^\S+邀请您加入团队:\S+ https:\/\/\S+$/)])
 })
 
 test('an invitation to customers opens above the home page of the CRM', async () => {

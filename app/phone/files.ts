@@ -6,7 +6,7 @@ import { whileCancellable } from '../shell/cancellable'
 import { choose } from '../shell/choose'
 import { tell } from '../shell/dialogs'
 import { open } from '../shell/stack'
-import { explainCamera } from './camera'
+import { explainCamera, watchForCamera } from './camera'
 import { isIphoneApp, isPhoneApp, siteAddress } from './platform'
 
 const pickers = {
@@ -34,7 +34,8 @@ export async function pickFiles(source: FileSource, multiple = false) {
     if (!way) return []
     if (way === '拍照') source = '图片'
   }
-  if (source === '图片' || source === '视频') await explainCamera()
+  const usesCamera = source === '图片' || source === '视频'
+  if (usesCamera) await explainCamera()
   const input = Object.assign(document.createElement('input'), {
     type: 'file',
     hidden: true,
@@ -44,13 +45,16 @@ export async function pickFiles(source: FileSource, multiple = false) {
   lastInput?.remove()
   // The field must be in the page: iPhones may otherwise delete it while the person chooses, and the files never arrive.
   lastInput = document.body.appendChild(input)
-  return new Promise<File[]>((resolve) => {
+  const tellIfRefused = watchForCamera()
+  const files = await new Promise<File[]>((resolve) => {
     input.onchange = input.oncancel = () => {
       input.remove()
       resolve([...(input.files ?? [])])
     }
     input.click()
   })
+  if (usesCamera && !files.length) await tellIfRefused()
+  return files
 }
 
 /**

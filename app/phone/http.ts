@@ -8,7 +8,10 @@ import { siteAddress } from './platform'
  * is a `file`, sends only that, without `body`.
  */
 export async function post(path: string, body: object, file?: File) {
-  return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
+  const { data } = await send(path, 'POST', file ? await asForm(file) : asJson(body))
+  // CapacitorHttp returns a reply that isn't JSON as text. A proxy may send such a page while the server restarts.
+  if (typeof data !== 'object') throw new Error('The reply is not JSON')
+  return data
 }
 
 /**

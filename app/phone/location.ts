@@ -4,6 +4,7 @@ import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isIphoneApp, isPhoneApp } from './platform'
+import { openPhoneSettings } from './settings'
 
 /**
  * A position in GCJ-02, the coordinates of Chinese maps. `findPosition` converts the WGS-84 coordinates of the phone or
@@ -13,6 +14,15 @@ export interface Position {
   latitude: number
   longitude: number
 }
+
+const roughPositions = new WeakSet<Position>()
+
+/**
+ * Whether a position may be more than a kilometre off. Phones return such positions to apps that may only use the
+ * approximate position, and computers without GPS often do.
+ */
+export const isRough = (position: Position) => roughPositions.has(position)
+export const roughnessNotice = '没有获得精确位置,请检查手机设置中是否允许使用精确位置'
 
 /**
  * Tells the person why the app needs the position, before Android first asks for permission. iPhones show a reason
@@ -34,7 +44,9 @@ export async function findPosition(): Promise<Position> {
   const [longitude, latitude] = gcoord
     .transform<[number, number]>([coords.longitude, coords.latitude], gcoord.WGS84, gcoord.GCJ02)
     .map((degrees) => Number(degrees.toFixed(6)))
-  return { latitude: latitude!, longitude: longitude! }
+  const position = { latitude: latitude!, longitude: longitude! }
+  if (coords.accuracy > 1000) roughPositions.add(position)
+  return position
 }
 
 const options = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 2000 }
@@ -56,48 +68,38 @@ async function askDevice() {
 }
 
 /**
- * Whether the app has the permission to use the phone's position. If positioning is switched off for the whole phone,
- * the permission is unknown: returns true. In a browser, returns true unless the person has refused.
+ * Whether the app may use the phone's position, or "off" if positioning is switched off for the whole phone: then the
+ * permission is unknown. In a browser, "granted" unless the person has refused.
  */
-export async function mayLocate() {
+export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
   if (isPhoneApp) {
     const { Geolocation } = await import('@capacitor/geolocation')
     return Geolocation.checkPermissions().then(
-      ({ location, coarseLocation }) => [location, coarseLocation].includes('granted'),
-      () => true,
+      ({ location, coarseLocation }) => ([location, coarseLocation].includes('granted') ? 'granted' : 'refused'),
+      () => 'off',
     )
   }
   try {
-    return (await navigator.permissions.query({ name: 'geolocation' })).state !== 'denied'
+    const { state } = await navigator.permissions.query({ name: 'geolocation' })
+    return state === 'denied' ? 'refused' : 'granted'
   } catch {
     // Older browsers can't say whether the position is permitted: assume that it is.
-    return true
+    return 'granted'
   }
 }
 
 /**
  * Opens the phone's settings, or explains the browser's, so that the person can let the app use the position. Returns
- * whether it may do so afterwards.
+ * whether it may do so afterwards. If not, says why: `refusal` if the person still refuses.
  */
-export async function openLocationSettings() {
-  if (isPhoneApp) {
-    const { AndroidSettings, IOSSettings, NativeSettings } = await import('capacitor-native-settings')
-    await NativeSettings.open({ optionAndroid: AndroidSettings.ApplicationDetails, optionIOS: IOSSettings.App })
-    await returned()
-  } else if (!(await mayLocate())) {
-    await tell('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
-  }
-  return mayLocate()
+export async function openLocationSettings(refusal: string) {
+  const before = await locationAccess()
+  if (isPhoneApp) await openPhoneSettings(before === 'off' ? 'Location' : 'ApplicationDetails')
+  else if (before === 'refused') await tell('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
+  const access = await locationAccess()
+  if (access !== 'granted') toast(access === 'off' ? 'GPS尚未开启' : refusal)
+  return access === 'granted'
 }
-
-const returned = () =>
-  new Promise<void>((resolve) => {
-    document.addEventListener('visibilitychange', function notice() {
-      if (document.hidden) return
-      document.removeEventListener('visibilitychange', notice)
-      resolve()
-    })
-  })
 
 /**
  * Finds the phone's position while the person waits. Returns "failed" if that is impossible, and undefined if the
@@ -118,8 +120,6 @@ export async function locate(): Promise<Position | undefined> {
   await tell('定位失败,请检查是否有授权,以及是否允许GPS定位')
   // If the browser already permits positioning, its settings can't help. Without this line, `locate` would call itself
   // forever.
-  if (!isPhoneApp && (await mayLocate())) return undefined
-  if (await openLocationSettings()) return locate()
-  toast('未授权,不能使用GPS定位')
-  return undefined
+  if (!isPhoneApp && (await locationAccess()) === 'granted') return undefined
+  return (await openLocationSettings('未授权,不能使用GPS定位')) ? locate() : undefined
 }

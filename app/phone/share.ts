@@ -31,13 +31,15 @@ function miniProgramPath(route: string) {
 /** Shares a page: in WeChat if possible, else with the system's share sheet, else by copying the link. */
 export async function share(card: SharedPage) {
   const { title, route, address: url = siteAddress + deepLinkPath(route) } = card
+  // Android sends a `title` only as the subject of emails.
+  const message = { text: title, url }
   // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {
     if (await shareMiniProgramCard(card, miniProgramPath(route), url)) return
     const { Share } = await import('@capacitor/share')
-    return Share.share({ title, url }).catch(() => undefined)
+    return Share.share(message).catch(() => undefined)
   }
-  if ('share' in navigator) return navigator.share({ title, url }).catch(() => undefined)
+  if ('share' in navigator) return navigator.share(message).catch(() => undefined)
   if (await copyText(`${title}\n${url}`)) toast('链接已复制，请粘贴发给好友')
   else tell(url, { title })
 }

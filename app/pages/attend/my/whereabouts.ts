@@ -1,12 +1,20 @@
 import { reactive } from 'vue'
-import { findPosition, mayLocate, openLocationSettings, type Position } from '@/app/phone/location'
+import {
+  findPosition,
+  isRough,
+  locationAccess,
+  openLocationSettings,
+  roughnessNotice,
+  type Position,
+} from '@/app/phone/location'
+import { isIphoneApp } from '@/app/phone/platform'
 import { findWifiOrObstacle, type WifiObstacle } from '@/app/phone/wifi'
 import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
 import { back, currentPage } from '@/app/shell/stack'
 import { pause } from '@/app/utils/pause'
-import { request } from '@/app/utils/request'
+import { request, type HandledError } from '@/app/utils/request'
 
 /** Finds the network and position from which somebody clocks in or out. If that fails, says why and closes the page. */
 export function useClockingLocation() {
@@ -26,28 +34,29 @@ export function useClockingLocation() {
   const isHere = () => currentPage() === page
   const leave = () => isHere() && back()
   async function tellAndLeave(message: string) {
-    await tell(message)
+    if (isHere()) await tell(message)
     leave()
   }
 
   async function permit(attempt: () => Promise<void>) {
     await tell('尚未授权', { confirmButtonText: '去授权' })
-    if (await openLocationSettings()) return attempt()
-    toast('未授权GPS')
+    if (await openLocationSettings('未授权GPS')) return attempt()
     await pause(1000)
     leave()
   }
 
-  function take({ longitude, latitude }: Position) {
-    found.longitude = longitude.toFixed(4)
-    found.latitude = latitude.toFixed(4)
+  let hasRoughPosition = false
+  function take(position: Position) {
+    found.longitude = position.longitude.toFixed(4)
+    found.latitude = position.latitude.toFixed(4)
+    hasRoughPosition = isRough(position)
   }
 
   async function findPlace(): Promise<void> {
     const position = await findPosition().catch(() => undefined)
     if (!isHere()) return
     if (!position) {
-      if (!(await mayLocate())) return permit(findPlace)
+      if ((await locationAccess()) === 'refused') return permit(findPlace)
       const again = await confirm('定位失败,请检查是否开启了GPS', '再试试')
       return again ? findPlace() : void leave()
     }
@@ -77,11 +86,14 @@ export function useClockingLocation() {
       case 'browser':
         return tellAndLeave('浏览器不能识别WIFI，请用手机App打卡')
       case 'notPermitted':
-        return permit(attempt)
+        // If the app may use only the approximate position, Android refuses to name the network.
+        return (await locationAccess()) === 'granted' ? tellAndLeave(roughnessNotice) : permit(attempt)
       case 'locationIsOff':
         return tellAndLeave('GPS尚未开启')
       case 'notConnected':
         if (mayTryAgain) return tryAgain('重新连接中...', attempt)
+        // If the app may use only the approximate position, iPhones report that there is no network.
+        if (isIphoneApp && (await findPosition().then(isRough, () => false))) return tellAndLeave(roughnessNotice)
         return tellAndLeave(`WIFI尚未开启,请连接${names}`)
     }
   }
@@ -92,6 +104,14 @@ export function useClockingLocation() {
     async catchUp() {
       const position = await Promise.race([findPosition().catch(() => undefined), pause(3000)])
       if (position) take(position)
+    },
+    /** Handles a refusal to clock: with a rough position, the distance in the server's message is wrong. */
+    explainRefusal(failure: HandledError): never {
+      if (hasRoughPosition && failure.reason === 'error') {
+        failure.isTold = true
+        tell(`${roughnessNotice}\n${failure.message}`)
+      }
+      throw failure
     },
     /** `names`: the team's networks, joined by commas. */
     find(method: string, names: string) {
