@@ -8,10 +8,7 @@ import { siteAddress } from './platform'
  * is a `file`, sends only that, without `body`.
  */
 export async function post(path: string, body: object, file?: File) {
-  const { data } = await send(path, 'POST', file ? await asForm(file) : asJson(body))
-  // CapacitorHttp returns a reply that isn't JSON as text. A proxy may send such a page while the server restarts.
-  if (typeof data !== 'object') throw new Error('The reply is not JSON')
-  return data
+  return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
 }
 
 /**

@@ -114,7 +114,8 @@ export async function requestUntyped(path: string, body: object, { silent = fals
 const tooLong: AnyReply = { state: 'error', msg: '内容太长，无法提交', obj: null }
 
 function failureOf(reply: AnyReply | undefined) {
-  if (!reply) return new HandledError('network')
+  // While the server restarts, a proxy may answer in its place, with a web page or JSON of its own.
+  if (!reply?.state) return new HandledError('network')
   const { state, msg, field, mistakes, isGone, isOutdated, isNotForDemo, earlier } = reply
   const isFailure = ['sessionTimeout', 'noTeam', 'noMember', 'noPermit', 'error'].includes(state)
   if (!isFailure) return undefined
