@@ -7,6 +7,8 @@ const lockPage = '/salary/common/soterauth'
 /** Whether pages with `meta: { isPersonal: true }`, such as payslips, ask for a fingerprint before they open. */
 let isLocked = false
 
+const isPersonalPageOpen = () => stack.some(({ meta }) => meta.isPersonal)
+
 /** Locks pages marked `isPersonal`, such as payslips, now and again whenever the app leaves the screen. */
 export function autoLockPersonalPages() {
   isLocked = true
@@ -15,12 +17,10 @@ export function autoLockPersonalPages() {
   )
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) isLocked = true
-    else if (isLocked && stack.some(({ meta }) => meta.isPersonal)) {
-      relaunch(lockPage, { teamId: currentPage()!.query.teamId })
-    }
+    else if (isLocked && isPersonalPageOpen()) relaunch(lockPage, { teamId: currentPage()!.query.teamId })
   })
   // On Android, MainActivity hides all pages in the list of open apps.
-  if (isIphoneApp) watch(() => !currentPage()?.meta.isPersonal, allowSnapshots, { immediate: true })
+  if (isIphoneApp) watch(() => !isPersonalPageOpen(), allowSnapshots, { immediate: true })
 }
 
 /**
