@@ -2,7 +2,7 @@ import { invitationRoute, deepLinkPath } from '@/rules/sharing'
 import { toast } from '../shell/busy'
 import { tell } from '../shell/dialogs'
 import { copyText } from './files'
-import { isPhoneApp, siteAddress } from './platform'
+import { isIphone, isPhoneApp, siteAddress } from './platform'
 import { shareMiniProgramCard } from './wechat'
 
 /** A page to share with others. */
@@ -31,8 +31,9 @@ function miniProgramPath(route: string) {
 /** Shares a page: in WeChat if possible, else with the system's share sheet, else by copying the link. */
 export async function share(card: SharedPage) {
   const { title, route, address: url = siteAddress + deepLinkPath(route) } = card
-  // Android sends a `title` only as the subject of emails.
-  const message = { text: title, url }
+  // Android sends a `title` only as the subject of emails. On iPhones, a text beside the link could hide apps that only
+  // accept links.
+  const message = isIphone ? { title, url } : { text: title, url }
   // Cancelling the share sheet rejects its promise, which is no failure.
   if (isPhoneApp) {
     if (await shareMiniProgramCard(card, miniProgramPath(route), url)) return
