@@ -210,7 +210,7 @@ test('with the approximate position only, clocking asks for the precise one inst
   await server.post('/attend/team/updateMultiGPS', { teamId, gpsList }, sessionId)
   await openClock()
   await phone.page.getByRole('button', { name: '打卡' }).click()
-  await phone.sees(/^没有获得精确位置,请检查.*\s您离打卡点还有\d+米/)
+  await phone.sees(/^没有获得精确位置.*\s您离打卡点还有\d+米/)
   await phone.tap('确认')
 
   await server.post('/attend/team/updateWifi', { teamId, wifiSSID: 'Workshop' }, sessionId)

@@ -22,7 +22,7 @@ const roughPositions = new WeakSet<Position>()
  * approximate position, and computers without GPS often do.
  */
 export const isRough = (position: Position) => roughPositions.has(position)
-export const roughnessNotice = '没有获得精确位置,请检查手机设置中是否允许使用精确位置'
+export const roughnessNotice = '没有获得精确位置。如果用的是手机，请在设置中允许使用精确位置'
 
 /**
  * Tells the person why the app needs the position, before Android first asks for permission. iPhones show a reason
