@@ -353,15 +353,29 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
 })
 
 test('after the phone has ended the app, unsaved input comes back with its pages, within a day', async () => {
-  const { teamId, teamName } = await findTeam('cash')
+  const { teamId } = await findTeam('cash')
   const detail = phone.page.getByPlaceholder('请输入摘要').filter({ visible: true })
   const isFirstPage = () => expect.poll(phone.title).toBe('首页')
   await phone.restart(`cash/rec/main?teamId=${teamId}`)
   await phone.tap('+支出')
   await detail.fill('打车去湖滨')
-  await phone.restart(`cash/home/main?teamId=${teamId}`)
-  await expect.poll(phone.title).toBe(teamName)
+
+  // The phone ends the app again before its pages have opened.
+  const startScript = '**/start-*.js'
+  await phone.page.route(startScript, () => {}, { times: 1 })
+  const isStarting = phone.page.waitForRequest(startScript)
+  await phone.page.goto('https://localhost/', { waitUntil: 'commit' })
+  await isStarting
+
+  const payslips = await findTeam('salary')
+  phone.touch('own')
+  await phone.restart(`salary/home/main?teamId=${payslips.teamId}`)
+  await expect.poll(phone.title).toBe(payslips.teamName)
+  phone.touch('foreign')
+  await phone.leaveForAWhile()
+  await phone.sees('指纹验证失败T.T')
   await phone.sendEvent('backButton')
+  await detail.waitFor()
   expect(await detail.inputValue()).toBe('打车去湖滨')
 
   await phone.page.getByLabel('￥').fill('30')

@@ -1,5 +1,5 @@
 import { watch } from 'vue'
-import { currentPage, relaunch, router, stack } from '../shell/stack'
+import { currentPage, replace, router, stack } from '../shell/stack'
 import { isIphoneApp, isPhoneApp } from './platform'
 
 const lockPage = '/salary/common/soterauth'
@@ -7,20 +7,31 @@ const lockPage = '/salary/common/soterauth'
 /** Whether pages with `meta: { isPersonal: true }`, such as payslips, ask for a fingerprint before they open. */
 let isLocked = false
 
-const isPersonalPageOpen = () => stack.some(({ meta }) => meta.isPersonal)
-
-/** Locks pages marked `isPersonal`, such as payslips, now and again whenever the app leaves the screen. */
+/**
+ * Locks pages marked `isPersonal`, such as payslips, now and again whenever the app leaves the screen. All other pages
+ * stay open, with what was typed in them.
+ */
 export function autoLockPersonalPages() {
   isLocked = true
+  // A payslip may be destroyed once it has loaded: it must not open before its owner has unlocked it.
   router.beforeEach(({ meta, query }) =>
-    isLocked && meta.isPersonal ? { path: lockPage, query: { teamId: query.teamId } } : true,
+    isLocked && meta.isPersonal && !isGoingBack() ? { path: lockPage, query: { teamId: query.teamId } } : true,
   )
+  router.afterEach((_to, _from, failure) => failure || lockCurrentPage())
   document.addEventListener('visibilitychange', () => {
     if (document.hidden) isLocked = true
-    else if (isLocked && isPersonalPageOpen()) relaunch(lockPage, { teamId: currentPage()!.query.teamId })
+    else lockCurrentPage()
   })
   // On Android, MainActivity hides all pages in the list of open apps.
-  if (isIphoneApp) watch(() => !isPersonalPageOpen(), allowSnapshots, { immediate: true })
+  if (isIphoneApp) watch(() => !stack.some(({ meta }) => meta.isPersonal), allowSnapshots, { immediate: true })
+}
+
+/** Whether the browser's history now points to a page below the one on top. */
+const isGoingBack = () => stack.slice(0, -1).some(({ key }) => key === history.state.pageKey)
+
+function lockCurrentPage() {
+  const page = currentPage()
+  if (isLocked && page?.meta.isPersonal) replace(lockPage, { teamId: page.query.teamId })
 }
 
 /**

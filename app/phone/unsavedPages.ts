@@ -13,7 +13,11 @@ export function bringBackUnsavedPages() {
   // The key of a picker's input begins with the key of the form that had opened it.
   const isUnsaved = (page: { key: string }) =>
     Object.keys(input).some((inputKey) => input[inputKey] && inputKey.split(' ')[0] === page.key)
-  if (!opened.some(isUnsaved) || Date.now() - time > day) return
+  if (!opened.some(isUnsaved) || Date.now() - time > day) {
+    // Otherwise the stored input would grow with each start of the app.
+    for (const key of Object.keys(input)) delete input[key]
+    return
+  }
 
   const isPicker = ({ route }: { route: string }) =>
     callbackNeededBy({ query: router.resolve(route).query as StackedPage['query'] })

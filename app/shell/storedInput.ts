@@ -58,6 +58,8 @@ export const keepStoredInput = ({ inputKey, storedInput = null }: StackedPage) =
  * when the reply arrives: after a crash, a saved form would otherwise come back as unsaved.
  */
 export function storeInput(pages: readonly StackedPage[]) {
+  // While the app starts, the pages from before aren't open yet: they would be forgotten.
+  if (!pages.length) return
   // A page that hasn't loaded since the last reload still has its stored input.
   const inputOf = ({ storedInput, unsavedNotice, inputToStore }: StackedPage) =>
     storedInput ?? (unsavedNotice?.() ? inputToStore?.() : null) ?? null
