@@ -118,3 +118,21 @@ test('each notice is sent once, even by several servers at once, and no more tha
   expect(new Set(received.map(({ id }) => id)).size).toBe(130)
   expect(received).toHaveLength(130)
 })
+
+test('people who are removed from a team no longer get its waiting notices, but those of other teams', async () => {
+  answer = (response) => response.writeHead(503).end()
+  await tell()
+  await notify(db, [sun.userId], { text: '请查看您的工资条', page })
+  await notify(db, [sun.userId, zhou.userId], { text: '另一团队', page: `${page}0` })
+  await deliverNotices(db)
+  expect((await lin('/cash/user/setUnValue', { teamId, userId: sun.userId })).state).toBe('success')
+  received = []
+  answer = accept
+  await db.update(unsentNotice).set({ nextTryAt: sql`now()` })
+  await deliverNotices(db)
+  expect(reached().sort()).toEqual([
+    ['lin', 'real'],
+    ['real', 'sun'],
+  ])
+  expect(await db.$count(unsentNotice)).toBe(0)
+})

@@ -15,7 +15,7 @@ import { mayStandIn, simulateSending } from './standIns'
 
 export interface Notice {
   text: string
-  /** Address of the app's page with the details. */
+  /** Address of the app's page with the details. Its `teamId` tells whose notice it is; see `withdrawNotices`. */
   page: string
 }
 
@@ -39,6 +39,13 @@ export async function notify(db: Database, userIds: readonly string[], { text, p
     return settings.notices.address ? Promise.resolve() : delivery
   })
 }
+
+/** Takes a former member out of the recipients of the team's notices that are still waiting for the gateway. */
+export const withdrawNotices = (db: Database, teamId: string, userId: string) =>
+  db
+    .update(unsentNotice)
+    .set({ userIds: sql`${unsentNotice.userIds} - ${userId}::text` })
+    .where(and(sql`${unsentNotice.userIds} ? ${userId}`, sql`${unsentNotice.page} ~ ${`[?&]teamId=${teamId}(&|$)`}`))
 
 /** Requests to the gateway at the same time: it may keep each of them waiting for minutes. */
 const mostAtOnce = 100
