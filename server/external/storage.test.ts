@@ -121,7 +121,7 @@ test.each([
         expect(await open(`/files/${teamId}/${'0b'.repeat(16)}.${ending}`)).toEqual([status, notice])
       }
       const printed = await open(`/appr/apply/printNote?applyId=${applyId}&platform=web`)
-      expect(printed).toEqual([200, notice ?? '附件：收据.png（图片丢失或无法打印）'])
+      expect(printed).toEqual([200, notice ?? '附件：收据.png（未能打印）'])
       expect(log.mock.calls.length > 0).toBe(isBriefly)
     } finally {
       log.mockRestore()

@@ -18,12 +18,18 @@ async function upload(fileName: string, content: Buffer) {
   return file
 }
 
-test('a printed application names the pictures that are lost or damaged, and shows the others', async () => {
+test('a printed application shows its pictures, and names the files that it can’t show', async () => {
   const photo = await sharp({ create: { width: 30, height: 20, channels: 3, background: 'teal' } })
     .jpeg()
     .toBuffer()
   const lost = await upload('面粉.jpg', photo)
-  const fileList = [lost, await upload('收据.jpg', photo), await upload('糖.png', Buffer.from('damaged'))]
+  const damaged = Buffer.from('damaged')
+  const fileList = [
+    lost,
+    await upload('收据.jpg', photo),
+    await upload('糖.png', damaged),
+    await upload('茶.HEIC', damaged),
+  ]
   const { list: forms } = (await lin('/appr/form/getList', { teamId })).obj
   const { formId } = forms.find(({ formName }: { formName: string }) => formName === '用章')
   const { mainList: fields } = (await lin('/appr/form/getInfo', { formId })).obj
@@ -37,10 +43,11 @@ test('a printed application names the pictures that are lost or damaged, and sho
     return testServer.server.request(`/appr/apply/printNote?applyId=${applyId}&platform=${platform}`, { headers })
   }
   const captions = [
-    '文件：（图片丢失或无法打印）',
-    '附件：面粉.jpg（图片丢失或无法打印）',
+    '文件：（未能打印）',
+    '附件：面粉.jpg（未能打印）',
     '附件：',
-    '附件：糖.png（图片丢失或无法打印）',
+    '附件：糖.png（未能打印）',
+    '附件：茶.HEIC（未能打印）',
   ]
   const page = await (await print('web')).text()
   expect(Array.from(page.matchAll(/<figcaption>(.*?)</g), ([, caption]) => caption)).toEqual(captions)
@@ -49,6 +56,6 @@ test('a printed application names the pictures that are lost or damaged, and sho
   const texts = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'text')
   const images = vi.spyOn(PDFDocument.prototype as PDFKit.PDFDocument, 'image')
   await print('')
-  expect(texts.mock.calls.map(([text]) => text).slice(-4)).toEqual(captions)
+  expect(texts.mock.calls.map(([text]) => text).slice(-5)).toEqual(captions)
   expect(images).toHaveBeenCalledOnce()
 })

@@ -86,28 +86,32 @@ interface FileToPrint {
 }
 
 /**
- * Reads and shrinks the pictures among these files, and skips other files. A lost or unreadable picture becomes a line
- * with its name, so that nobody takes the document for complete.
+ * Reads and shrinks the pictures among these files. Of other files, and of lost or unreadable pictures, only the names are
+ * printed: without them, people would take the document for complete.
  */
 async function drawPictures({ teamId }: Team, files: readonly FileToPrint[]) {
   const drawn: PrintedPicture[] = []
   let bytes = 0
   for (const { label, fileId, fileName = '', height } of files) {
-    if (fileKind(fileId) !== 'picture') continue
-    const parts = await readStoredFile(teamId, fileId, drawForPrinting).catch((error): Buffer[] => {
-      if (error instanceof Refusal) throw error
-      return []
-    })
+    if (!fileId) continue
+    const parts = fileKind(fileId) === 'picture' ? await readPicture(teamId, fileId) : []
     drawn.push(
       parts.length
         ? { caption: `${label}：`, parts, height }
-        : { caption: `${label}：${fileName}（图片丢失或无法打印）`, parts, height: 0 },
+        : { caption: `${label}：${fileName}（未能打印）`, parts, height: 0 },
     )
     for (const { length } of parts) bytes += length
     if (bytes > maxBytes) refuse('图片太多，无法打印在一张单据上')
   }
   return drawn
 }
+
+/** Returns no parts if the picture is lost or unreadable. */
+const readPicture = (teamId: string, fileId: string) =>
+  readStoredFile(teamId, fileId, drawForPrinting).catch((error): Buffer[] => {
+    if (error instanceof Refusal) throw error
+    return []
+  })
 
 type Fact = [label: string, value: string]
 
