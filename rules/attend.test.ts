@@ -9,6 +9,7 @@ import {
   requiredClockings,
   attendanceTotals,
   momentInWorkingDay,
+  withoutFuture,
   type ApprovedApplication,
   type AttendanceApplicationType,
 } from './attend'
@@ -196,6 +197,33 @@ test.each([
   const [isDay, isAt] = is.split(' ') as [string, string]
   const moment = momentInWorkingDay(slots(times), { day, minute: minuteOfDay(at) })
   expect(moment).toEqual({ day: isDay, minute: minuteOfDay(isAt) })
+})
+
+test.each([
+  { times: '09:00 18:00', at: '09:40', asked: wholeDay, is: morning },
+  { times: '09:00 18:00', at: '18:00', asked: wholeDay, is: wholeDay },
+  { times: '09:00 18:00', at: '17:59', asked: afternoon, is: undefined },
+  { times: '09:00 18:00', at: '08:59', asked: wholeDay, is: undefined },
+  { times: '09:00 18:00', at: '08:59', asked: '2024-03-04 pm ~ 2024-03-06 pm', is: '2024-03-04 pm ~ 2024-03-04 pm' },
+  { times: '09:00 18:00', at: '09:40', asked: '2024-03-01 am ~ 2024-03-04 am', is: '2024-03-01 am ~ 2024-03-04 am' },
+  {
+    times: '09:00 12:00 13:00 18:00',
+    at: '13:10',
+    asked: '2024-03-05 am ~ 2024-03-05 pm2',
+    is: '2024-03-05 am ~ 2024-03-05 am2',
+  },
+  { times: '22:00 06:00', at: '30:10', asked: wholeDay, is: wholeDay },
+  { times: '22:00 06:00', at: '30:10', asked: '2024-03-06 am ~ 2024-03-06 pm', is: undefined },
+  { times: '无 无', at: '09:40', asked: wholeDay, is: morning },
+  { times: '无 无', at: '20:00', asked: afternoon, is: afternoon },
+  { times: '09:00 无', at: '08:59', asked: wholeDay, is: undefined },
+])('with $times, “补卡” for $asked at $at is stored as $is', ({ times, at, asked, is }) => {
+  const isTwice = slots(times).length === 2
+  const { bukaId, ...span } = applied(`补卡 ${asked}`, isTwice, 0)
+  const found = withoutFuture(span, slots(times), { day: '2024-03-05', minute: minuteOfDay(at) })
+  const { startDate, startPlace, endDate, endPlace } = found ?? span
+  const codes = [startPlace, endPlace].map((place) => slotCodeAt(place, isTwice))
+  expect(found && `${startDate} ${codes[0]} ~ ${endDate} ${codes[1]}`).toBe(is)
 })
 
 test.each([

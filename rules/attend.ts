@@ -210,9 +210,28 @@ function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: M
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
 }
 
-function covers({ startDate, startPlace, endDate, endPlace }: ApprovedApplication, day: string, place: number) {
+function covers({ startDate, startPlace, endDate, endPlace }: ApplicationSpan, day: string, place: number) {
   const at = `${day} ${place}`
   return `${startDate} ${startPlace}` <= at && at <= `${endDate} ${endPlace}`
+}
+
+/**
+ * Ends a "补卡" with the last clock-in or clock-out whose time has come: otherwise, it would also excuse leaving early
+ * later that day. Returns undefined if none has come yet.
+ */
+export function withoutFuture(
+  span: ApplicationSpan,
+  slots: readonly RequiredClocking[],
+  now: Moment,
+): ApplicationSpan | undefined {
+  if (span.endDate < now.day) return span
+  const last = slots
+    .filter(({ place }) => covers(span, now.day, place))
+    // Without a fixed time, only the first can be meant: after a forgotten clock-in, the clock-out may still follow.
+    .findLast(({ due }, index) => (due === null ? index === 0 : due <= now.minute))
+  if (last) return { ...span, endDate: now.day, endPlace: last.place }
+  if (span.startDate >= now.day) return undefined
+  return { ...span, endDate: previousDay(now.day), endPlace: slots.at(-1)!.place }
 }
 
 /** Returns the status of a clock-in or clock-out after an application of this type was approved. */

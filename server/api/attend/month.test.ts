@@ -113,17 +113,31 @@ test('a month’s figures of a small team agree with a count by hand', async () 
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
 })
 
-test('a missing clock-in can’t be corrected for a day that hasn’t begun in the team’s time zone', async () => {
-  turnClock('2031-04-02', '01:00')
-  const file = async (bukaType: string, day: string, ifDraft = 'N') => {
-    const span = { startDate: '2031-04-01', startAmPm: 'am', endDate: day, endAmPm: 'pm' }
-    return (await sun('/attend/buka/create', { teamId, bukaType, ...span, approverUserIds: zhao.userId, ifDraft })).msg
+test('making up for a forgotten clock-in doesn’t excuse leaving early later that day', async () => {
+  const day = '2031-04-02'
+  const span = { startDate: day, startAmPm: 'am', endDate: day, endAmPm: 'pm' }
+  turnClock(day, '09:40')
+  const bukaId = await apply('补卡', day)
+  const spanNow = async () => (await sun('/attend/buka/getInfo', { bukaId })).obj.buka
+  expect(await spanNow()).toMatchObject({ ...span, endAmPm: 'am' })
+  await clock(sun, 'Out', day, '15:00')
+  const { obj } = await sun('/attend/rec/getTodayOut', { teamId })
+  expect(obj).toMatchObject({ outStatus: '早退', outDiff: 180 })
+  turnClock(day, '18:00')
+  await zhao('/attend/buka/updateTime', { bukaId, ...span })
+  expect(await spanNow()).toMatchObject(span)
+})
+
+test('a forgotten clock-in can only be made up for once its time has come in the team’s time zone', async () => {
+  turnClock('2031-04-02', '09:30')
+  const file = async (bukaType: string) => {
+    const span = { startDate: '2031-04-02', startAmPm: 'am', endDate: '2031-04-02', endAmPm: 'pm' }
+    return (await zhou('/attend/buka/create', { teamId, bukaType, ...span, approverUserIds: zhao.userId })).msg
   }
-  expect(await file('补卡', '2031-04-03', 'Y')).toBe('还没到的日期不能补卡')
-  expect(await file('外出', '2031-04-03')).toBe('提交成功')
-  expect(await file('补卡', '2031-04-02')).toBe('提交成功')
-  await lin('/attend/team/updateTimeZone', { teamId, timeZone: '0' })
-  expect(await file('补卡', '2031-04-02')).toBe('还没到的日期不能补卡')
+  expect(await file('补卡')).toBe('提交成功')
+  await lin('/attend/team/updateTimeZone', { teamId, timeZone: '7' })
+  expect(await file('补卡')).toBe('4月2日的这个时段还没到打卡时间，不能补卡')
+  expect(await file('外出')).toBe('提交成功')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '8' })
 })
 

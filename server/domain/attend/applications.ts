@@ -4,6 +4,7 @@ import {
   attendanceApplicationTypes,
   slotCodeAt,
   leaveTypes,
+  withoutFuture,
   slotPlaceOf,
   slotCodes,
   type AttendanceApplicationType,
@@ -16,8 +17,8 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { rowsContaining } from '../../database/longTexts'
 import { attendBuka } from '../../tables/attend'
-import { localTimeOf } from '../teamRecord'
 import { flowSubquery } from '../flow/reading'
+import { scheduleOf } from './attendance'
 
 const slot = v.pipe(v.string('请选择时段'), v.picklist(slotCodes, '请选择时段'))
 
@@ -41,8 +42,12 @@ export function parseSpan(
   const endPlace = slotPlaceOf(endAmPm, 'end', hasOnlyTwoSlots(team))
   if (endDate < startDate || (endDate === startDate && endPlace < startPlace))
     refuse('结束时间不能早于开始时间', 'endDate')
-  if (bukaType === '补卡' && endDate > localTimeOf(team).slice(0, 10)) refuse('还没到的日期不能补卡', 'endDate')
-  return { startDate, startPlace, endDate, endPlace }
+  const span = { startDate, startPlace, endDate, endPlace }
+  if (bukaType !== '补卡') return span
+  const { slots, now } = scheduleOf(team)
+  // Names the day, because a night shift belongs to the day on which it began.
+  const refusal = `${formatDate(startDate, 'M月D日')}的这个时段还没到打卡时间，不能补卡`
+  return withoutFuture(span, slots, now) ?? refuse(refusal, 'startDate')
 }
 
 export const toSpanReply = (team: Team, { startDate, startPlace, endDate, endPlace }: ApplicationSpan) => ({
