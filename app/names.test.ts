@@ -26,11 +26,13 @@ const openedByAddress = [
 ]
 
 const root = join(import.meta.dirname, '..')
-const sources = ['app', 'products']
-  .flatMap((folder) => readdirSync(join(root, folder), { recursive: true, withFileTypes: true }))
-  .map((file) => join(file.parentPath, file.name))
-  .filter((path) => /^(?!.*\/pages\/components\/).*(?<!\.test)\.(ts|vue)$/.test(path))
-  .map((path) => ({ path, text: readFileSync(path, 'utf8') }))
+const sourcesIn = (...folders: string[]) =>
+  folders
+    .flatMap((folder) => readdirSync(join(root, folder), { recursive: true, withFileTypes: true }))
+    .map((file) => join(file.parentPath, file.name))
+    .filter((path) => /^(?!.*\/pages\/components\/).*(?<!\.test)\.(ts|vue)$/.test(path))
+    .map((path) => ({ path, text: readFileSync(path, 'utf8') }))
+const sources = sourcesIn('app', 'products')
 const routes = sources
   .map(({ path }) => /app\/pages(\/.*\/[a-z][^/]*)\.vue$/.exec(path)?.[1])
   .filter((route) => route !== undefined)
@@ -53,18 +55,21 @@ test('every page in openedByAddress exists, and no other page opens it', () => {
  * Checks the names that `pattern` finds in the sources. Names that are put together while the app runs are left out.
  * Also fails if there are fewer than `atLeast`, because the pattern no longer fits the sources then.
  */
-function expectToExist(pattern: RegExp, atLeast: number, exists: (name: string) => boolean) {
-  const named = sources.flatMap(({ path, text }) =>
+function expectToExist(pattern: RegExp, atLeast: number, exists: (name: string) => boolean, within = sources) {
+  const named = within.flatMap(({ path, text }) =>
     (text.match(pattern) ?? []).map((name) => ({ name, where: `${relative(root, path)}: ${name}` })),
   )
   expect(named.length).toBeGreaterThanOrEqual(atLeast)
   expect(named.filter(({ name }) => !exists(name)).map(({ where }) => where)).toEqual([])
 }
 
-test('every switch that the app names exists', () => {
+test('every switch that the app or the server names exists', () => {
   const settings = Object.values(products).flatMap((product) => Object.keys(newTeamSettings(product)))
   const pattern = /(?<=isOn\('|flags: \[')\w+|(?<=(?<!name: |field\()')if(Enable|Free)[A-Z]\w+/g
   expectToExist(pattern, 60, (name) => settings.includes(name))
+  // `ifEnableCreatorEdit` is a column of forms, not a team's switch.
+  const inServer = /(?<=settingsOf\([\w.]+\)\.)if\w+|if(Enable|Free)(?!CreatorEdit)[A-Z]\w+/g
+  expectToExist(inServer, 60, (name) => settings.includes(name), sourcesIn('server'))
 })
 
 test('every right that the app names exists', () => {

@@ -106,10 +106,15 @@ test('a month’s figures of a small team agree with a count by hand', async () 
     ...{ startDate: march(14), startAmPm: 'pm', endAmPm: 'pm', applierName: '孙芒种', applyStatus: '已通过' },
   })
 
-  const asked = { teamId, date: march(3) }
-  const counts = { late: 2, leaveEarly: 0, vacate: 0, inLack: 4, outLack: 4 }
-  expect((await lin('/attend/team/getStatByToday', asked)).obj).toMatchObject(counts)
-  const late = (await lin('/attend/rec/getList', { ...asked, kind: '迟到' })).obj.list
+  const countsOfDays = {
+    [march(3)]: { late: 2, leaveEarly: 0, vacate: 0, inLack: 4, outLack: 4 },
+    // The leave began the day before.
+    [march(11)]: { vacate: 1 },
+    [march(14)]: { inBuka: 0, outBuka: 1 },
+  }
+  for (const [date, counts] of Object.entries(countsOfDays))
+    expect((await lin('/attend/team/getStatByToday', { teamId, date })).obj).toMatchObject(counts)
+  const late = (await lin('/attend/rec/getList', { teamId, date: march(3), kind: '迟到' })).obj.list
   expect(late.map(({ inDiff }: { inDiff: number }) => inDiff).sort()).toEqual([12, 5])
 })
 
