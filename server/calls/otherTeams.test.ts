@@ -84,8 +84,10 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
 }
 
 /**
- * Replaces the ids in each body with those of another team, first one at a time, then all at once. otherTeams.txt lists
- * the calls that are refused even with the own team's ids: for them, this test proves little.
+ * Sends each body with the team's own ids, which must not list other teams' records either. Then replaces the ids with
+ * those of another team, first one at a time, then all at once.
+ *
+ * otherTeams.txt lists the calls that are refused even with the own team's ids: for them, this test proves little.
  */
 test('a call with ids of another team neither reads nor changes that team’s records', async () => {
   const harm: Record<string, object> = {}
@@ -95,12 +97,11 @@ test('a call with ids of another team neither reads nor changes that team’s re
       const body = await prepareCall(db, one, own)
       const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...accessFields(one, body) }
       await db.execute(sql`select set_config('dizi.watched', 'yes', true)`)
-      const { isRefused, why } = await outcomeOf(db, one, own, body)
-      if (isRefused) notReached.push(`${routePatternOf(one).padEnd(40)} ${why}`)
       const changed = [...withForeignIds(body, foreign)]
-      for (const body of changed.length > 1 ? [...changed, foreign] : changed) {
-        const outcome = await outcomeOf(db, one, own, body as Body)
-        if (outcome.harm) harm[one.path] = { ...outcome, body }
+      for (const sent of [body, ...changed, ...(changed.length > 1 ? [foreign] : [])]) {
+        const { isRefused, why, ...outcome } = await outcomeOf(db, one, own, sent as Body)
+        if (isRefused && sent === body) notReached.push(`${routePatternOf(one).padEnd(40)} ${why}`)
+        if (outcome.harm) harm[one.path] = { ...outcome, body: sent }
       }
     }),
   )

@@ -147,11 +147,13 @@ const otherSamples = ['13900000001', '/a', '01', '08:00', 'cash']
 
 /**
  * Optional fields that tests always send. `platform` makes the server return printed documents as HTML, not PDF, so
- * that tests can search them. `key` is the inventory program's, which opens the teams of one administrator.
+ * that tests can search them. `key` is the inventory program's, which opens the teams of one administrator. `rows` lets
+ * lists reach the last records, which would otherwise hide on a later page.
  */
 const alwaysSent: Record<string, (team: SampleTeam) => string> = {
   platform: () => 'a',
   key: ({ id }) => inventoryKeyOf(id),
+  rows: () => '1000',
 }
 
 /** True for text fields that hold a record's id. `fieldId` and the like aren't ids of records. */
