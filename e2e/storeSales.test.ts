@@ -188,6 +188,12 @@ test('a seller who has entered the banknote instead of the price is asked about 
   await fillPopup('收款金额', '30')
   await tap('保存')
   await sees('多收了13.80元，确定没有找零吗？')
+  await tap('修改收款')
+  await fillPopup('收款金额', '20')
+  await tap('储值卡')
+  await fillPopup('扣储值卡', '16.20')
+  await tap('保存')
+  await sees('多收了20.00元，确定没有找零吗？')
 })
 
 test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {

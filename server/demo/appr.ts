@@ -3,7 +3,7 @@ import { today } from '../../rules/dates'
 import type { Decision } from '../../rules/flow'
 import { findTeamAndMember, type Membership } from '../calls/guards'
 import type { Database } from '../database'
-import { fieldsOfVersion, peopleByRules } from '../domain/appr/approvals'
+import { findForm, peopleByRules } from '../domain/appr/approvals'
 import { decide, forwardStep, saveOrSubmitFlow } from '../domain/flow/steps'
 import { apprApply, apprForm } from '../tables/appr'
 import { teamMember } from '../tables/teams'
@@ -142,9 +142,9 @@ async function addApplications(
   const memberOf = async (who: SamplePersonKey) => (await findTeamAndMember(db, teamId, people[who])) as Membership
   for (const { who, formName, daysAgo, subject, main, rows = [], steps = [], isDraft } of applications) {
     const isNamed = and(eq(apprForm.teamId, teamId), eq(apprForm.formName, formName))
-    const [form] = await db.select().from(apprForm).where(isNamed)
-    const { formId, versionId } = form!
-    const { mainList, itemList } = await fieldsOfVersion(db, versionId)
+    const [named] = await db.select().from(apprForm).where(isNamed)
+    const form = await findForm(db, named!)
+    const { formId, versionId, mainList, itemList } = form
     const byId = (fields: typeof mainList, values: Record<string, string>) =>
       Object.fromEntries(fields.map(({ fieldId, fieldName }) => [fieldId, values[fieldName] ?? '']))
     const [application] = await db
@@ -157,7 +157,7 @@ async function addApplications(
       .returning()
     const { applyId } = application!
     const applicant = await memberOf(who)
-    const { approvers, ccerIds } = await peopleByRules(db, applicant.member, form!, application!.main)
+    const { approvers, ccerIds } = await peopleByRules(db, applicant.member, form, application!.main)
     await saveOrSubmitFlow(db, applicant, applyId, { approvers, copyTo: ccerIds }, isDraft)
     for (const { who, action, remark = '' } of steps) {
       const membership = await memberOf(who)

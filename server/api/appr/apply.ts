@@ -23,7 +23,7 @@ import { commentsOn, commentPaging } from '../../domain/comments'
 import { replaceFiles, withFiles } from '../../domain/files'
 import { saveOrSubmitFlow, recallFlow, removeFlow } from '../../domain/flow/steps'
 import { flowSubquery, flowGuards } from '../../domain/flow/reading'
-import { apprApply, apprForm, apprFormVersion } from '../../tables/appr'
+import { apprApply, apprFormVersion } from '../../tables/appr'
 
 export const getMyApplyList = query(anyMember, applicationFilter, ({ db, team, member }, filter) =>
   listApplications(db, team, filter, { part: 'applicant', userId: member.userId }),
@@ -41,7 +41,7 @@ export const getInfo = query(reader, commentPaging, async ({ db, record, team },
   const { applyId, teamId, formId, subject } = record
   const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
-  const form = await findForm(db, formId)
+  const form = await findForm(db, record)
   const [withAttachments] = await withFiles(db, [{ applyId }], 'applyId')
   if (!found) refuseGone()
   const { formName, remark, ifFixApprover, ifFixCcer, ifNeedSign, ruleList } = form
@@ -88,9 +88,8 @@ export const create = command(
   },
   async ({ db, ...membership }, { formId, versionId: seenVersionId, ...body }) => {
     const { team, member } = membership
-    const isOfTeam = and(eq(apprForm.formId, formId), eq(apprForm.teamId, team.teamId))
-    const [form] = await db.select().from(apprForm).where(isOfTeam)
-    if (!form || form.ifValue === 'N') refuse('该审批流程已停用')
+    const form = await findForm(db, { teamId: team.teamId, formId })
+    if (form.ifValue === 'N') refuse('该审批流程已停用')
     const versionId = await findVersion(db, formId, seenVersionId ?? form.versionId)
     const [begun] = await db
       .insert(apprApply)
@@ -124,7 +123,7 @@ const chosenPeople = ({
 /** Saves or hands in a draft or a returned application. */
 export const update = overwrite(applicant, applicationContent, async ({ db, record, ...membership }, body) => {
   const isDraft = body.ifDraft === 'Y'
-  const form = await findForm(db, record.formId)
+  const form = await findForm(db, record)
   const { main } = await saveApplicantContent(db, membership.team, record, form, body)
   const fixed = await fixedPeople(db, membership.member, form, main)
   await saveOrSubmitFlow(db, membership, record.applyId, { ...chosenPeople(body), ...fixed }, isDraft)
@@ -133,7 +132,7 @@ export const update = overwrite(applicant, applicationContent, async ({ db, reco
 })
 
 export const submit = command(applicant, {}, async ({ db, record, ...membership }) => {
-  const form = await findForm(db, record.formId)
+  const form = await findForm(db, record)
   const { main } = await updateOptionNames(db, membership.team, record, form)
   const fixed = await fixedPeople(db, membership.member, form, main)
   await saveOrSubmitFlow(db, membership, record.applyId, fixed)

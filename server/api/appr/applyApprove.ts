@@ -33,7 +33,7 @@ const decision = (act: Decision) =>
     approver,
     { ...decisionFields, signFileId: fields.text('签名') },
     async ({ db, record, ...membership }, { applyId, ...body }) => {
-      const { ifNeedSign } = await findForm(db, record.formId)
+      const { ifNeedSign } = await findForm(db, record)
       if (act === 'allow' && ifNeedSign === 'Y' && !body.signFileId) refuse('您还没有签名')
       await decide(db, membership, applyId, act, body)
       await notifyOfApplication(db, membership, applyId)
@@ -62,7 +62,7 @@ export const update = overwrite(
   approver,
   { ...applicationContent, stepId: fields.optionalId },
   async ({ db, record, ...membership }, { stepId, approverIds, stepNames, ccerIds, ...body }) => {
-    const form = await findForm(db, record.formId)
+    const form = await findForm(db, record)
     const asked = await findChangedPeopleLists(db, record, form, valuesByField(body.mainList))
     const plan = {
       approvers: form.ifFixApprover === 'Y' ? asked.approvers : withStepNames(approverIds, stepNames),

@@ -19,7 +19,7 @@ import type { Database } from '../../database'
 import { applicationContent, valuesByField, peopleAfterChange } from '../../domain/appr/applications'
 import {
   addForm,
-  fieldsOfVersion,
+  findForm,
   formGroupListName,
   saveVersion,
   personFinder,
@@ -86,7 +86,8 @@ export const getInfo = query(
     applyId: fields.optionalId,
     optionVersionId: applicationContent.optionVersionId,
   },
-  async ({ db, record: form, team, member }, { ifForm, mainList, applyId, optionVersionId = form.versionId }) => {
+  async ({ db, record, team, member }, { ifForm, mainList, applyId, optionVersionId = record.versionId }) => {
+    const form = await findForm(db, record)
     const values = valuesByField(mainList)
     const application = applyId ? await findApplication(db, { team, member }, form, applyId) : undefined
     const renamedOptions = await optionsRenamedSince(db, form, optionVersionId)
@@ -103,11 +104,8 @@ export const getInfo = query(
     ])
     const withNames = (approvers: readonly StepApprover[]) =>
       approvers.map(({ userId, stepName }) => ({ ...personOf(userId), stepName }))
-    const designed = await fieldsOfVersion(db, form.versionId)
     const nameOf = (fieldId: string) =>
-      fieldId === 'applyerId'
-        ? '申请人'
-        : (designed.mainList.find((field) => field.fieldId === fieldId)?.fieldName ?? '')
+      fieldId === 'applyerId' ? '申请人' : (form.mainList.find((field) => field.fieldId === fieldId)?.fieldName ?? '')
     const { teamId, formId, formName, groupName, remark, versionId, ifValue } = form
     const { ifFixApprover, ifFixCcer, ifNeedSign } = form
     return {
@@ -121,8 +119,8 @@ export const getInfo = query(
       ifFixApprover,
       ifFixCcer,
       ifNeedSign,
-      mainList: designed.mainList.map(withTypeName),
-      itemList: designed.itemList.map(withTypeName),
+      mainList: form.mainList.map(withTypeName),
+      itemList: form.itemList.map(withTypeName),
       /** Options that have been renamed since the version of the form that the page shows. */
       renamedOptions,
       approverList: withNames(approvers),
@@ -225,15 +223,15 @@ export const update = overwrite(
   recordGuard(apprForm, 'formId', supervisor),
   { ...design, nameAnswers },
   async ({ db, team, record }, { nameAnswers, ...body }) => {
-    const { teamId, formId, versionId, deletedAt } = record
+    const { teamId, formId, deletedAt } = record
     if (deletedAt) refuseGone()
-    const before = await fieldsOfVersion(db, versionId)
-    const renamedOptions = await findRenamedOptions(db, record, before, body, nameAnswers)
+    const before = await findForm(db, record)
+    const renamedOptions = await findRenamedOptions(db, before, body, nameAnswers)
     if (renamedOptions instanceof Question) return renamedOptions
     const ruleList = body.ruleList.map((rule) => renameInRule(rule, renamedOptions))
     const { mainList, itemList, ...values } = await check(db, team, { ...body, ruleList })
     await db.update(apprForm).set(values).where(eq(apprForm.formId, formId))
-    const isSame = isDeepStrictEqual(before, { mainList, itemList })
+    const isSame = isDeepStrictEqual([before.mainList, before.itemList], [mainList, itemList])
     if (!isSame) await saveVersion(db, { teamId, formId, mainList, itemList, renamedOptions })
     return saved()
   },

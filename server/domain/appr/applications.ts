@@ -15,13 +15,11 @@ import { flow, flowStep } from '../../tables/flow'
 import { teamMember } from '../../tables/teams'
 import { documentTotal } from '../../tables/totals'
 import {
-  fieldsOfVersion,
   fieldsOfApplication,
   personFinder,
   peopleByRules,
   optionsRenamedSince,
   type ApprovalForm,
-  type ApplicationValues,
   type FormVersionIds,
 } from './approvals'
 import { fieldValueEntries, fieldValuesSchema, problemWith } from '../definedFields'
@@ -94,10 +92,8 @@ export async function saveApplicantContent(
   const content = await withTodaysNames(db, form, contentOf(sent), sent.optionVersionId ?? form.versionId)
   const isDraft = sent.ifDraft === 'Y'
   const renewed = { ...application, optionVersionId: form.versionId }
-  const ruledMistakes = isDraft
-    ? {}
-    : await findRuledMistakes(db, form, { ...renewed, ...content }, '请先保存为草稿，再打开草稿填写后提交')
-  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isFormVersionKnown, ruledMistakes })
+  const submission = isDraft ? undefined : { form, way: '请先保存为草稿，再打开草稿填写后提交' }
+  await writeContent(db, team, renewed, content, { isDraft, isOwn: true, isFormVersionKnown, submission })
   return content
 }
 
@@ -111,9 +107,8 @@ export const saveApproverCorrection = (db: Database, team: Team, application: Ap
 export async function updateOptionNames(db: Database, team: Team, application: Application, form: ApprovalForm) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, optionVersionId: form.versionId }
-  const updated = { ...application, ...renewed }
-  const ruledMistakes = await findRuledMistakes(db, form, updated, '请点“编辑”，填写后再提交')
-  await checkContent(db, team, updated, { isOwn: true, ruledMistakes })
+  const submission = { form, way: '请点“编辑”，填写后再提交' }
+  await checkContent(db, team, { ...application, ...renewed }, { isOwn: true, submission })
   await db.update(apprApply).set(renewed).where(eq(apprApply.applyId, application.applyId))
   return renewed
 }
@@ -122,17 +117,11 @@ export async function updateOptionNames(db: Database, team: Team, application: A
  * Returns a message for each field by which the form chooses approvers and which has no valid value: the wrong people
  * would decide. Refuses the call if such a field was added to the form later; `way` tells the person how to fill it in.
  */
-async function findRuledMistakes(
-  db: Database,
-  form: ApprovalForm,
-  application: FormVersionIds & ApplicationValues,
-  way: string,
-) {
-  const missing = await findMissing(db, form, application)
+function findRuledMistakes({ form, way }: Submission, held: readonly ApprovalField[], main: Values) {
+  const missing = findMissing(form, held)
   if (missing) refuse(`该流程增加了“${missing.fieldName}”，${way}`, missing.fieldId)
-  const { mainList } = await fieldsOfVersion(db, form.versionId)
-  const values = { ...startValues(mainList, today()), ...application.main }
-  return mistakesIn(mainList.filter(isRuled(form)), (field) => {
+  const values = { ...startValues(form.mainList, today()), ...main }
+  return mistakesIn(form.mainList.filter(isRuled(form)), (field) => {
     // Requires an option even if the field is optional. New applications always have one, because it is selected from
     // the start. Only applications that were begun before the field was added can lack it.
     const ifRequire = hasOptions(field) ? 'Y' : field.ifRequire
@@ -149,15 +138,9 @@ const mistakesIn = (list: readonly ApprovalField[], problemOf: (field: ApprovalF
     }),
   )
 
-/**
- * Returns a field by which the form chooses approvers, but which was added to the form after this application was
- * begun.
- */
-async function findMissing(db: Database, form: ApprovalForm, application: FormVersionIds & ApplicationValues) {
-  const { mainList } = await fieldsOfVersion(db, form.versionId)
-  const held = await fieldsOfApplication(db, application)
-  return mainList.filter(isRuled(form)).find((field) => !held.mainList.some(hasSameId(field)))
-}
+/** Returns a field by which the form chooses approvers, but which an application with the fields `held` lacks. */
+const findMissing = (form: ApprovalForm, held: readonly ApprovalField[]) =>
+  form.mainList.filter(isRuled(form)).find((field) => !held.some(hasSameId(field)))
 
 const isRuled =
   ({ ruleList }: ApprovalForm) =>
@@ -172,12 +155,12 @@ const isRuled =
 export async function contentForCurrentForm(db: Database, form: ApprovalForm, application: Application) {
   const { main, items } = await withTodaysNames(db, form, application, namedBy(application))
   const renewed = { main, items, versionId: application.versionId, optionVersionId: form.versionId }
-  if (!(await findMissing(db, form, renewed))) return renewed
-  const { mainList, itemList } = await fieldsOfVersion(db, form.versionId)
+  const { mainList } = await fieldsOfApplication(db, renewed)
+  if (!findMissing(form, mainList)) return renewed
   return {
     ...renewed,
-    main: withEmptyValues(mainList, main),
-    items: items.map((row) => withEmptyValues(itemList, row)),
+    main: withEmptyValues(form.mainList, main),
+    items: items.map((row) => withEmptyValues(form.itemList, row)),
   }
 }
 
@@ -332,8 +315,13 @@ interface Checks {
    * longer has are refused: nobody would ever see them.
    */
   isFormVersionKnown?: boolean
-  /** Return value of `findRuledMistakes`, for one refusal with all mistakes. */
-  ruledMistakes?: Record<string, string>
+  /** Set when the applicant hands the application in: the form then chooses the approvers. */
+  submission?: Submission
+}
+interface Submission {
+  form: ApprovalForm
+  /** Tells the applicant how to fill in a field that was added to the form later. */
+  way: string
 }
 
 /**
@@ -344,9 +332,10 @@ async function checkContent(
   db: Database,
   team: Team,
   { subject, main, items, ...versions }: FormVersionIds & Content,
-  { isDraft, isOwn, isFormVersionKnown = true, ruledMistakes }: Checks,
+  { isDraft, isOwn, isFormVersionKnown = true, submission }: Checks,
 ) {
   const { mainList, itemList } = await fieldsOfApplication(db, { ...versions, main, items })
+  const ruledMistakes = submission && findRuledMistakes(submission, mainList, main)
   const parts = [{ list: mainList, values: main }, ...items.map((values) => ({ list: itemList, values }))]
   const hasOnlyKnown = ({ list, values }: (typeof parts)[number]) =>
     Object.keys(values).every((fieldId) => list.some((field) => field.fieldId === fieldId))

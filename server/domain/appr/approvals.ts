@@ -1,4 +1,4 @@
-import { and, asc, eq, gt, inArray } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, gt, inArray } from 'drizzle-orm'
 import {
   findApproversAndCcers,
   withFormChanges,
@@ -16,15 +16,21 @@ import { apprForm, apprFormVersion } from '../../tables/appr'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 
-export type ApprovalForm = typeof apprForm.$inferSelect
+type FormFields = Record<'mainList' | 'itemList', ApprovalField[]>
+export type ApprovalForm = typeof apprForm.$inferSelect & FormFields
 
-/** Finds the form of an application, even if the form has been deleted since. */
-export async function findForm(db: Database, formId: string) {
-  const [form] = await db.select().from(apprForm).where(eq(apprForm.formId, formId))
+/** Finds a form with its current fields, even if the form has been deleted. */
+export async function findForm(db: Database, { teamId, formId }: Pick<ApprovalForm, 'teamId' | 'formId'>) {
+  const { mainList, itemList } = apprFormVersion
+  const [form] = await db
+    .select({ ...getTableColumns(apprForm), mainList, itemList })
+    .from(apprForm)
+    .innerJoin(apprFormVersion, eq(apprFormVersion.versionId, apprForm.versionId))
+    .where(and(eq(apprForm.teamId, teamId), eq(apprForm.formId, formId)))
   return form ?? refuseGone()
 }
 
-export async function fieldsOfVersion(db: Database, versionId: string) {
+async function fieldsOfVersion(db: Database, versionId: string) {
   const [version] = await db.select().from(apprFormVersion).where(eq(apprFormVersion.versionId, versionId))
   return { mainList: version?.mainList ?? [], itemList: version?.itemList ?? [] }
 }
@@ -71,7 +77,6 @@ export async function optionsRenamedSince(db: Database, { teamId, formId }: Appr
 }
 
 type FormValues = Omit<typeof apprForm.$inferInsert, 'versionId'>
-type FormFields = Record<'mainList' | 'itemList', ApprovalField[]>
 
 export async function addForm(db: Database, { mainList, itemList, ...values }: FormValues & FormFields) {
   const [added] = await db
@@ -102,9 +107,8 @@ export async function peopleByRules(
   form: ApprovalForm,
   typed: Values,
 ): Promise<ApproversAndCcers> {
-  const { mainList } = await fieldsOfVersion(db, form.versionId)
   const { approvers, ccerIds } = findApproversAndCcers(form, applicant.userId, {
-    ...startValues(mainList, today()),
+    ...startValues(form.mainList, today()),
     ...typed,
   })
   const supervisorId = await findSupervisor(db, applicant)

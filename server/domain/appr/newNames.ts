@@ -1,5 +1,5 @@
 import { and, eq, ne, sql, type SQL } from 'drizzle-orm'
-import type { ApprovalField, ApprovalRule } from '../../../rules/appr'
+import type { ApprovalRule } from '../../../rules/appr'
 import { currentOptionName, type DefinedField, type RenamedOptions, type Renaming } from '../../../rules/definedFields'
 import { Question } from '../../calls/endpoint'
 import type { Database } from '../../database'
@@ -11,9 +11,10 @@ import { renamedListsOrQuestion, type NameAnswers } from '../replacedNames'
 import { optionsRenamedSince, type ApprovalForm } from './approvals'
 
 type Condition = Pick<ApprovalRule, 'fieldId' | 'val'>
-interface Design<Field> {
-  mainList: readonly Field[]
-  itemList: readonly Field[]
+interface Design {
+  mainList: readonly DefinedField[]
+  itemList: readonly DefinedField[]
+  ruleList: readonly Condition[]
 }
 
 /**
@@ -24,19 +25,18 @@ interface Design<Field> {
 export async function findRenamedOptions(
   db: Database,
   form: ApprovalForm,
-  before: Design<ApprovalField>,
-  { mainList, itemList, ruleList }: Design<DefinedField> & { ruleList: readonly Condition[] },
+  { mainList, itemList, ruleList }: Design,
   answers: NameAnswers,
 ) {
   if (!answers) return []
   const inItems = (fieldId: string) =>
     sql`array(select item ->> ${fieldId}::text from jsonb_array_elements(${apprApply.items}) as item)`
   const lists = [
-    ...replacedOptions(before.mainList, mainList).map((list) => ({
+    ...replacedOptions(form.mainList, mainList).map((list) => ({
       ...list,
       names: namesInColumn(apprApply.main, list.fieldId),
     })),
-    ...replacedOptions(before.itemList, itemList).map((list) => ({ ...list, names: inItems(list.fieldId) })),
+    ...replacedOptions(form.itemList, itemList).map((list) => ({ ...list, names: inItems(list.fieldId) })),
   ]
   const renamedBefore = await optionsRenamedSince(db, form)
   const held = []

@@ -22,8 +22,8 @@ export async function printedApplication(
   team: Team,
   application: typeof apprApply.$inferSelect,
 ): Promise<PrintedNote> {
-  const { applyId, formId, subject, main, items } = application
-  const form = await findForm(db, formId)
+  const { applyId, subject, main, items } = application
+  const form = await findForm(db, application)
   const { mainList, itemList } = await fieldsOfApplication(db, application)
   const flow = flowSubquery(db)
   const [found] = await db.select().from(flow).where(eq(flow.docId, applyId))
