@@ -6,7 +6,6 @@
  */
 
 import { onMounted, reactive, watch } from 'vue'
-import { storeInput } from '../shell/storedInput'
 import { useFrame } from '../shell/page'
 import { stack, unsavedInput, type Query } from '../shell/stack'
 import { useRequestState } from './requestState'
@@ -208,7 +207,6 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const sending = send({ ...record, formId })
       lostReplies.watchSending(sending)
       keepDraft()
-      storeInput(stack)
       sending.then(
         () => {
           replaceErrors({})
