@@ -206,6 +206,18 @@ test('a comment comes back until it is sent or given up, and is saved once', asy
   expect(await comment.inputValue(), 'after giving up').toBe('')
 })
 
+test('a form says that a photo wasn’t uploaded yet when the app was dropped', async () => {
+  const { page } = phone
+  await phone.open(`/cash/rec/edit_out?teamId=${samples.teamOf('cash')}`)
+  await page.route('**/files', () => {}, { times: 1 })
+  page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await phone.tap('附件')
+  await phone.tap('拍照或相册')
+  await phone.sees('上传中')
+  await dropApp()
+  await phone.sees('有文件还没有上传，请重新添加')
+})
+
 test('a stock count stays, but a note that was being made from it closes', async () => {
   const { page } = phone
   await phone.open(`/stock/stocktake/main?teamId=${samples.teamOf('stock')}`)
