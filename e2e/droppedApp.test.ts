@@ -17,6 +17,13 @@ async function dropApp() {
   await phone.hasLoaded()
 }
 
+/** Ends the app as a crash does: it isn't told, and can't store anything any more. */
+async function crash() {
+  const silence = () => addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), true)
+  await phone.page.evaluate(silence)
+  await dropApp()
+}
+
 async function reload() {
   const { page } = phone
   const leave = (question: Dialog) => question.accept()
@@ -141,11 +148,6 @@ test('after a crash, unsaved input comes back, but not what was saved', async ()
   const { page } = phone
   const teamId = samples.teamOf('cash')
   const detail = page.getByPlaceholder('请输入摘要')
-  /** Ends the app as a crash does: it isn't told, and can't store anything any more. */
-  async function crash() {
-    await page.evaluate(() => addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), true))
-    await dropApp()
-  }
   await phone.open(`/cash/rec/edit_out?teamId=${teamId}`)
   await page.getByLabel('￥').fill('30')
   await detail.fill('打车去车站')
@@ -167,6 +169,53 @@ test('after a crash, unsaved input comes back, but not what was saved', async ()
 
   await crash()
   expect(await detail.inputValue()).toBe('')
+})
+
+test('a comment comes back until it is sent or given up, and is saved once', async () => {
+  const { page } = phone
+  const { taskId } = (await samples.find('proj', 'task/getList', 'taskId'))!
+  const comment = page.getByPlaceholder('评论', { exact: true })
+  /** Drops the app, and opens the box for comments again. */
+  async function dropAndWrite() {
+    await dropApp()
+    await phone.tap('评论')
+  }
+  await phone.open(`/proj/task/info?${new URLSearchParams({ taskId: String(taskId), teamId: samples.teamOf('proj') })}`)
+  await phone.tap('评论')
+  await comment.fill('摊位费已付')
+  await dropAndWrite()
+  await dropAndWrite()
+  await expect.poll(() => comment.inputValue()).toBe('摊位费已付')
+  await page.route('**/proj/reply/create', (route) => route.fetch().then(() => route.abort()), { times: 1 })
+  await phone.tap('确定')
+  await phone.sees(/^网络中断/)
+  await dropAndWrite()
+  await phone.sees(/^网络中断，不知道是否已保存/)
+  await phone.tap('确定')
+  await comment.waitFor({ state: 'hidden' })
+  const { replyList } = (await samples.ask('/proj/task/getFullInfo', { taskId })).obj.task
+  expect(replyList.filter(({ detail }: { detail: string }) => detail === '摊位费已付')).toHaveLength(1)
+
+  await dropAndWrite()
+  expect(await comment.inputValue(), 'after sending').toBe('')
+  await comment.fill('算错了')
+  await dropAndWrite()
+  await phone.tap('取消')
+  await crash()
+  await phone.tap('评论')
+  expect(await comment.inputValue(), 'after giving up').toBe('')
+})
+
+test('a form says that a photo wasn’t uploaded yet when the app was dropped', async () => {
+  const { page } = phone
+  await phone.open(`/cash/rec/edit_out?teamId=${samples.teamOf('cash')}`)
+  await page.route('**/files', () => {}, { times: 1 })
+  page.once('filechooser', (chooser) => chooser.setFiles('server/content/pictures/cash-1.png'))
+  await phone.tap('附件')
+  await phone.tap('拍照或相册')
+  await phone.sees('上传中')
+  await dropApp()
+  await phone.sees('有文件还没有上传，请重新添加')
 })
 
 test('a stock count stays, but a note that was being made from it closes', async () => {

@@ -390,3 +390,17 @@ test('after the phone has ended the app, unsaved input comes back with its pages
   await phone.restart('', 25)
   await isFirstPage()
 })
+
+test('an approver’s reason comes back with its page, but not after the decision', async () => {
+  const { sessionId, teamId } = await findTeam('appr')
+  const reason = phone.page.getByPlaceholder(/^请输入审批理由/)
+  const waiting = await server.post('/appr/applyApprove/getMyNeedApproveList', { teamId, page: 1, rows: 1 }, sessionId)
+  await phone.restart(`appr/apply/info?teamId=${teamId}&applyId=${waiting.obj.list[0].applyId}`)
+  await reason.fill('请写明份数')
+  await phone.restart()
+  await expect.poll(() => reason.inputValue()).toBe('请写明份数')
+  await phone.tap('退回')
+  await phone.sees('已退回')
+  await phone.restart()
+  await expect.poll(phone.title).toBe('首页')
+})

@@ -287,6 +287,7 @@ function pageAt(
     onShow: [],
     shownData: new Set(),
     retryables: shallowReactive(new Set()),
+    otherInput: new Set(),
     storedInput: takeStoredInput(inputKey),
   }
 }

@@ -41,6 +41,8 @@ export interface StackedPage {
   isOutcomeUnknown?: boolean
   /** Returns the page's unsaved input, which is stored while the app lies in the background. */
   inputToStore?: () => unknown
+  /** Functions that return unsaved input outside of the page's form, such as a comment, with its key in the storage. */
+  readonly otherInput: Set<() => [key: string, input: unknown][]>
   /** Input to put back into the page: from before the app was loaded anew, or from a form that was saved unnoticed. */
   storedInput?: unknown
   /** Message for people who are no longer in the page's team. */

@@ -67,6 +67,7 @@ export function storeInput(pages: readonly StackedPage[]) {
     userId: person(),
     pages: {
       ...Object.fromEntries(pages.map((page) => [page.inputKey, inputOf(page)])),
+      ...Object.fromEntries(pages.flatMap(({ otherInput }) => [...otherInput].flatMap((entries) => entries()))),
       ...(person() === owner && stored),
     },
     ...(isPhoneApp && { opened: pages.map(({ key, route }) => ({ key, route })), time: Date.now() }),

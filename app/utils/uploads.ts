@@ -6,6 +6,9 @@ import { toast } from '../shell/busy'
 import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { handleFailure } from '../shell/failures'
+import { currentPage } from '../shell/stack'
+import type { StackedPage } from '../shell/stackedPage'
+import { addToStoredInput, takeFromStoredInput } from './keepInput'
 import { compressPhoto, withoutUnreadablePictures } from './photos'
 import { HandledError, request, type ObjOf } from './request'
 
@@ -120,11 +123,26 @@ export async function pickAndUploadFile(teamId: string, source?: FileSource) {
  * Uploads a file while the person waits. Returns undefined if that fails, and says so, or if the person cancels it by
  * going back.
  */
-export const uploadWhileBusy = (teamId: string, file: File, busyText = '上传中...') =>
-  whileCancellable(busyText, (signal) => uploadFile(teamId, file, { signal })).catch((error) => {
-    if (!(error instanceof HandledError)) toast('上传失败，请重试')
-    return undefined
-  })
+export function uploadWhileBusy(teamId: string, file: File, busyText = '上传中...') {
+  const stopNoting = noteUploads(currentPage()!)
+  return whileCancellable(busyText, (signal) => uploadFile(teamId, file, { signal }))
+    .catch((error) => {
+      if (!(error instanceof HandledError)) toast('上传失败，请重试')
+      return undefined
+    })
+    .finally(stopNoting)
+}
+
+/**
+ * Lets `tellLostUploads` know if the phone drops the app while the page has unfinished uploads: their files are lost.
+ * Returns a function that ends this.
+ */
+export const noteUploads = (page: StackedPage, areUnfinished = () => true) =>
+  addToStoredInput(page, () => 'uploads', areUnfinished)
+
+/** Asks the person to add files again if the phone has dropped the app before they were uploaded. */
+export const tellLostUploads = (page: StackedPage) =>
+  takeFromStoredInput(page, 'uploads') && toast('有文件还没有上传，请重新添加')
 
 /** Address of a file of which only the id is known. */
 export const fileAddress = (teamId: string, fileId: string) => `${siteAddress}/files/${teamId}/${fileId}`

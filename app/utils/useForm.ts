@@ -6,7 +6,6 @@
  */
 
 import { onMounted, reactive, watch } from 'vue'
-import { storeInput } from '../shell/storedInput'
 import { useFrame } from '../shell/page'
 import { stack, unsavedInput, type Query } from '../shell/stack'
 import { useRequestState } from './requestState'
@@ -18,6 +17,7 @@ import { useLostReplies, type LostReplySettings } from './form/lostReplies'
 import { mergeOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
 import { useProposedNumbers } from './form/proposedNumbers'
 import { HandledError } from './request'
+import { tellLostUploads } from './uploads'
 import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'isOpen'> {
@@ -194,6 +194,12 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const mergeOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
     mergeOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
+  watch(
+    () => form.isReady,
+    (isReady) => isReady && tellLostUploads(page),
+    { immediate: true },
+  )
+
   const ids = formIds(draft?.unanswered ?? stored)
   const lostReplies = useLostReplies(page, content, ids.unanswered, idName, afterLostReply)
   const keepDraft = () => draft?.keep(record, ids.unanswered)
@@ -208,7 +214,6 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
       const sending = send({ ...record, formId })
       lostReplies.watchSending(sending)
       keepDraft()
-      storeInput(stack)
       sending.then(
         () => {
           replaceErrors({})

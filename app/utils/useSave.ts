@@ -11,6 +11,8 @@ import type { SavedRecordLink } from './form/lostReplies'
 import { pause } from './pause'
 import { HandledError } from './request'
 
+const doubt = '网络中断，不知道是否已保存'
+export const unknownOutcome = `${doubt}\n填写的内容还在，请重试`
 const savedUnnoticed = '刚才网络中断，但内容已经保存，之后的修改还没有保存。'
 
 /** Optional settings of `useSave`: what it shows while saving, and what happens afterwards. */
@@ -97,7 +99,12 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
    */
   async function deliver(subject: string): Promise<Awaited<Sent> | undefined> {
     try {
-      const reply = await whileBusy(busyText, async () => await send({ formId: ids.of(subject) }))
+      const reply = await whileBusy(busyText, async () => {
+        const sending = send({ formId: ids.of(subject) })
+        // After a crash, the next attempt needs this id, or the record could be saved twice.
+        storeInput(stack)
+        return await sending
+      })
       page.isOutcomeUnknown = false
       ids.release(subject)
       return reply
@@ -119,8 +126,7 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     page.isOutcomeUnknown = true
     silenceNetworkNotice()
     const isHere = stack.includes(page) && isOpen?.value !== false
-    const doubt = '网络中断，不知道是否已保存'
-    if (isHere) toast(`${doubt}\n填写的内容还在，请重试`)
+    if (isHere) toast(unknownOutcome)
     else tell(`${doubt}。请先查看，需要时再重新填写`)
   }
 
@@ -199,30 +205,4 @@ export async function fieldErrorOf(saving: Promise<unknown>) {
     return error.message
   }
   return ''
-}
-
-/**
- * Saves the input in a `van-dialog`, and closes the dialog only if that succeeds. Returns `mayClose` for the dialog's
- * `before-close`, and `mistake`, the server's message about a field.
- */
-export function useDialogSave(
-  isOpen: Ref<boolean>,
-  send: (form: { formId: string }) => Promise<{ msg: string }>,
-  settings: Pick<SaveSettings<unknown>, 'busyText' | 'about' | 'createsNothing'> = {},
-) {
-  const { save } = useSave(send, {
-    ...settings,
-    isOpen,
-    then({ msg }) {
-      isOpen.value = false
-      toast(msg)
-    },
-  })
-  const mistake = ref('')
-  watch(isOpen, () => (mistake.value = ''))
-  async function mayClose(action: string) {
-    if (action === 'confirm') mistake.value = await fieldErrorOf(save())
-    return action === 'cancel'
-  }
-  return { mayClose, mistake }
 }

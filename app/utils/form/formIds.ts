@@ -30,5 +30,12 @@ export function formIds({ sentAs, tries = [] }: Partial<UnansweredAttempts> = {}
      * repeating that attempt.
      */
     reopen: () => void timesOpened++,
+    /** Returns what a dialog stores with its input, for `resume`. */
+    inDialog: () => ({ sentAs: unanswered.sentAs, timesOpened }),
+    /** Call this when a dialog gets back its stored input: another attempt to save it then counts as a repeat. */
+    resume(stored: { sentAs: UnansweredAttempts['sentAs']; timesOpened: number }) {
+      unanswered.sentAs = stored.sentAs
+      timesOpened = stored.timesOpened
+    },
   }
 }
