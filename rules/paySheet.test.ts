@@ -27,6 +27,11 @@ test('names are found below the title that the person has chosen', () => {
   const cells = [['工资表'], ['序号', '人员', '实发 Net'], ['1', '张伟', '5000']]
   expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
   expect(readPaySheet(cells, [], undefined, '人员')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
+  const withJobs = [...cells, ['2', '李娜', '人员', '4000']]
+  expect(readPaySheet(withJobs, [], undefined, '人员').rows).toEqual([
+    ['1', '张伟', '5000', ''],
+    ['2', '李娜', '人员', '4000'],
+  ])
   const withDrivers = [
     ...cells,
     ['人员', '趟数', '实发 Net'],
@@ -208,6 +213,18 @@ test.each([
   const sheet = readPaySheet([titles, row])
   expect(sheet.titles).toContain('姓名(2)')
   expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
+})
+
+test.each([
+  ['the list’s own', ['姓名', '底薪', undefined, '实发'], ['张伟', 4000, undefined, 5000], '实发'],
+  [
+    'for the office to choose, beside other people,',
+    ['姓名', '工资', undefined, '讲师', '实发'],
+    ['张伟', 5000, undefined, '王芳', 900],
+    '',
+  ],
+])('the net pay behind an empty column is %s', (_, titles, row, payAmtField) => {
+  expect(guessColumns(readPaySheet([titles, row]))).toEqual({ userNameField: '姓名', payAmtField })
 })
 
 test('the column of net amounts is found even if it is still empty', () => {

@@ -83,7 +83,7 @@ export function readPaySheet(
 
   const filledRows = all.filter((row) => row.some(Boolean))
   const textsBesideAmounts = filledRows.filter(hasAmount).flatMap(textsOf)
-  const lists = readTables(filledRows, nameTitle)
+  const lists = readTables(all, nameTitle)
   const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
     ? joined(lists)
     : { titles: [], columns: noColumns, sources: filledRows }
@@ -103,9 +103,9 @@ interface List {
 const noColumns = { userNameField: '', payAmtField: '' }
 
 function readTables(rows: Row[], nameTitle: string): List[] {
+  const gap = findGap(rows)
+  if (gap > 0) return readHalves(rows, gap, nameTitle)
   const titleRows = findTitleRows(rows, nameTitle)
-  const beside = findTableBeside(rows, titleRows)
-  if (beside) return readHalves(rows, beside, nameTitle)
   const rest = joinHeadings(rows, titleRows)
   const takeRows = (atLeast = 0) => {
     const next = rest.findIndex((row, index) => index >= atLeast && titleRows.has(row))
@@ -120,9 +120,10 @@ function readTables(rows: Row[], nameTitle: string): List[] {
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       const people = takeRows()
-      const gap = findGap(titles, people)
-      if (gap > 0) lists.push(...readHalves([titles, ...people], gap, nameTitle))
-      else lists.push(...readBeside(titles, people, nameColumns, nameTitle))
+      const all = [titles, ...people]
+      const further = Math.max(findGap(all), findRepetition(titles, people, nameColumns))
+      if (further > 0) lists.push(...readHalves(all, further, nameTitle))
+      else lists.push(readList(titles, people, nameColumns, nameTitle))
     } else lists.push(unreadable(takeRows(1)))
   }
   return lists
@@ -133,17 +134,14 @@ const readHalves = (rows: Row[], column: number, nameTitle: string) =>
     readTables(half, nameTitle),
   )
 
-/** Finds an empty column between a whole list and another one, which may have different titles. */
-function findGap(titles: Row, people: Row[]) {
-  const texts = textsOf(titles)
-  const isWhole = (titles: string[]) => Object.values(guessColumns({ titles })).every(Boolean)
-  return texts.findIndex(
-    (text, column) =>
-      !text &&
-      !people.some((row) => row[column]) &&
-      isWhole(texts.slice(0, column)) &&
-      bestOf([...nameTitles, ...netTitles], texts.slice(column)),
-  )
+/** Finds an empty column between two lists with known titles. The lists may begin in different rows. */
+function findGap(rows: Row[]) {
+  const isWhole = (titles: string[]) => bestOf(personTitles, titles) && bestOf(netTitles, titles)
+  const titleRows = rows.map(textsOf).filter((texts) => bestOf(netTitles, texts))
+  const isBetween = (column: number) =>
+    titleRows.some((texts) => isWhole(texts.slice(0, column))) &&
+    titleRows.some((texts) => isWhole(texts.slice(column)))
+  return (rows[0] ?? []).findIndex((_, column) => !rows.some((row) => row[column]) && isBetween(column))
 }
 
 const hasAmount = (row: Row) => row.some(showsAmount)
@@ -167,11 +165,11 @@ function findTitleRows(rows: Row[], nameTitle: string) {
       next++
     const columnsWith = (isTitle: (text: string) => boolean) =>
       row.flatMap((cell, column) => (cell && isTitle(bare(cell.text)) ? column : []))
-    const chosen = columnsWith((text) => text === bare(nameTitle))
+    const chosen = found.size && hasAmount(row) ? [] : columnsWith((text) => text === bare(nameTitle))
     const names = [...new Set([...chosen, ...nameTitles.flatMap((kind) => columnsWith((text) => kind.test(text)))])]
     // The first row below titles may explain them.
     const isExplanation = !names.length && found.has(rows[index - 1]!)
-    const isSure = countTitleSigns(row, rows[next]) >= (found.size ? 3 : 1)
+    const isSure = countTitleSigns(row, rows.slice(next, next + 3)) >= (found.size ? 2 : 1)
     if (chosen.length || (isSure && !isExplanation)) found.set(row, names)
   }
   return found
@@ -179,36 +177,20 @@ function findTitleRows(rows: Row[], nameTitle: string) {
 
 /**
  * Counts what speaks for a row of titles: known titles, and different texts above amounts. "员工" isn't counted because it
- * may be somebody's job.
+ * may be somebody's job, nor "产假" or "停薪", which stand beside people on leave.
  */
-function countTitleSigns(row: Row, below: Row = []) {
+function countTitleSigns(row: Row, people: Row[]) {
   const texts = textsOf(row).filter(Boolean)
-  if (bestOf(sureNameTitles, texts)) return 3
+  if (bestOf(sureNameTitles, texts)) return 2
   // A single text is a heading or a remark, and a row with amounts is somebody's.
   if (texts.length < 2 || hasAmount(row)) return 0
-  const known = texts.filter((text) => /姓名/.test(text) || bestOf(amountTitles, [text]))
-  const aboveAmounts = row.flatMap((cell, column) => (cell && showsAmount(below[column]) ? bare(cell.text) : []))
-  return 2 * known.length + new Set(aboveAmounts.filter((text) => /\p{L}/u.test(text))).size
-}
-
-/**
- * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
- * other. Returns the first column of the right table.
- */
-function findTableBeside(rows: Row[], titleRows: TitleRows) {
-  let above: Row = []
-  for (const [row, names] of titleRows) {
-    if (!names.length) continue
-    const person = titleRows.get(above)?.find((column) => row[column] && !names.includes(column))
-    if (person !== undefined && hasAmount(row)) {
-      const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
-      const titles = right === person ? above : row
-      let start = right
-      while (start - 1 > left && titles[start - 1] && !showsAmount(titles[start - 1])) start--
-      return start
-    }
-    above = row
-  }
+  const known = texts.filter((text) => /姓名/.test(text) || bestOf(sureAmountTitles, [text]))
+  const isAboveAmounts = (column: number) => people.some((person) => showsAmount(person[column]))
+  // Below the name of a department and its head, some amounts have no title.
+  const isComplete =
+    people[0]?.some(showsAmount) && people[0].every((cell, column) => row[column] || !showsAmount(cell))
+  const titles = row.flatMap((cell, column) => (cell && isComplete && isAboveAmounts(column) ? bare(cell.text) : []))
+  return 2 * known.length + new Set(titles.filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))).size
 }
 
 /**
@@ -326,44 +308,50 @@ const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|
 const withEarlierHeadings = (titles: Row, earlier: Row) =>
   titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
 
-/** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
-function readBeside(titles: Row, rows: Row[], nameColumns: number[], nameTitle: string): List[] {
-  const [first = 0, ...more] = nameColumns
+/** Finds the column where the titles repeat because a list of other people begins there. */
+function findRepetition(titles: Row, people: Row[], [first = 0, ...more]: number[]) {
+  const texts = textsOf(titles).map(bare)
+  // Without an amount between two columns of names, the second may name the supervisors of the people in the first.
+  const next = more.find(
+    (column) =>
+      texts[column] === texts[first] &&
+      !hasSameTexts(column, first, people) &&
+      bestOf(amountTitles, texts.slice(first, column)),
+  )
+  if (!next) return 0
+  let start = next
+  while (start - 1 > first && texts[start - 1] === texts[first - next + start - 1]) start--
+  return start
+}
+
+/** Whether all texts of a column are also in another one. */
+const hasSameTexts = (column: number, other: number, rows: Row[]) =>
+  rows.every((row) => !row[column] || bare(row[column].text) === bare(row[other]?.text ?? ''))
+
+function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], nameTitle: string): List {
   const isFilled = (column: number) => rows.some((row) => row[column])
   const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
-  const again = more.filter((column) => bare(texts[column]!) === bare(texts[first]!))
-  const repeated = again.filter((column) =>
-    rows.every((row) => !row[column] || bare(row[column].text) === bare(row[first]?.text ?? '')),
-  )
-  // A second column of names begins another list only if there are amounts between the two. Otherwise it may name the
-  // supervisors of the people in the first column.
-  const hasAmounts = (column: number, index: number) =>
-    bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
-  const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
-  const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
-  return starts.map((start, listIndex) => {
-    const columns = [...texts.keys()]
-      .slice(start, starts[listIndex + 1])
-      .filter((column) => texts[column] && !repeated.includes(column))
-    const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
-    const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
-    const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
-    const chosen = own.find((title) => bare(title) === bare(nameTitle))
-    return { titles: own, rows: people, columns: [chosen ?? userNameField, payAmtField] }
-  })
+  const repeated = more.filter((column) => hasSameTexts(column, first, [titles, ...rows]))
+  const columns = [...texts.keys()].filter((column) => texts[column] && !repeated.includes(column))
+  const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
+  const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
+  const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
+  const names = own.find((title) => bare(title) === bare(nameTitle)) ?? userNameField
+  const [nameColumn, netColumn] = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? NaN)
+  const isOwn = !isInFurtherList(rows, texts, nameColumn!, netColumn!)
+  return { titles: own, rows: people, columns: [names, isOwn ? payAmtField : ''] }
 }
 
 /**
- * A pay sheet can have several lists of people side by side. Returns the column where the list with the names in
- * `nameColumn` begins: after an empty column, or where the titles of the list to its left repeat.
+ * Whether the net pay may belong to a list of other people beside this one: an empty column separates it from the names
+ * and further amounts.
  */
-function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
-  const gap = titles.lastIndexOf('', nameColumn)
-  const isBetween = !titles.slice(gap + 1, nameColumn).some((title) => titles.includes(title, nameColumn))
-  if (gap > namesBefore && isBetween) return gap + 1
-  let before = 0
-  while (titles[nameColumn - before - 1] === titles[namesBefore - before - 1]) before++
-  return nameColumn - before
+function isInFurtherList(rows: Row[], texts: string[], nameColumn: number, netColumn: number) {
+  const [start, end] = [Math.min(nameColumn, netColumn), Math.max(nameColumn, netColumn)]
+  const has = (isSought: (cell: FilledCell, column: number) => boolean) =>
+    rows.some((row) => row.some((cell, column) => cell && column >= start && column <= end && isSought(cell, column)))
+  const gap = texts.findIndex((text, gap) => !text && has((cell, column) => column < gap && showsAmount(cell)))
+  return gap > 0 && has((cell, column) => column > gap && column !== netColumn && !showsAmount(cell))
 }
 
 /**
@@ -462,7 +450,8 @@ const otherNameTitle = /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)
 const personTitles = [...sureNameTitles, otherNameTitle]
 const nameTitles = [...sureNameTitles, /^\*?(户名|员工)(\(\D*\))?[*:]?$/, otherNameTitle]
 const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
-const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
+const sureAmountTitles = [...netTitles, /应发|合计|总额/]
+const amountTitles = [...sureAmountTitles, /工资|金额/]
 
 /**
  * Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds.

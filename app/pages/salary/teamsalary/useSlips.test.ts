@@ -144,6 +144,17 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     ['赵立春'],
   ],
   [
+    'below the total, with unknown titles',
+    [
+      ...staff,
+      ['合计', 8100, 600, 8700],
+      ['外聘老师', '课程', '班级', '课时', '课酬'],
+      ['赵立春', '英语', '初一', 20, 1600],
+    ],
+    slipsOfStaff,
+    ['赵立春'],
+  ],
+  [
     'with two rows of titles',
     [...staff, ['教师姓名', '扣款', '', '实发课酬'], ['', '社保', '个税', ''], ['赵立春', 90, 10, 1500]],
     { ...slipsOfStaff, 赵立春: '扣款 · 社保 90 扣款 · 个税 10 实发工资 1500' },
@@ -154,6 +165,12 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     [...staff.slice(0, 2), ['周白露', '请假', '停薪', '停薪'], ['赵立春', 1400, 100, 1500]],
     { 孙芒种: slipsOfStaff.孙芒种, 赵立春: '底薪 1400 奖金 100 实发工资 1500' },
     ['周白露（停薪）'],
+  ],
+  [
+    'that begins with somebody on leave',
+    [...staff.slice(0, 2), ['二店'], ['周白露', '产假', '停发', '工资由社保发'], ['赵立春', 1400, 100, 1500]],
+    { 孙芒种: slipsOfStaff.孙芒种, 赵立春: '底薪 1400 奖金 100 实发工资 1500' },
+    ['周白露（工资由社保发）'],
   ],
   [
     'of departments and their heads',
