@@ -8,7 +8,7 @@ export default {
   homeTitle: 'vezo',
   color: '#1f7a8c',
   sign: 'mdiQrcodeScan',
-  intro: '扫码巡检，异常立刻通知，不漏一个点',
+  intro: '扫码巡检，异常当场记下，不漏一个点',
   group: '仓库与巡检',
   roles: ['主管', '普通用户'],
   admission: 'nameForm',

@@ -1,4 +1,4 @@
-import { eq, gt, sql } from 'drizzle-orm'
+import { eq, sql } from 'drizzle-orm'
 import { afterEach, expect, test, vi } from 'vitest'
 import { deliverNotices } from '../external/notices'
 import { sentMessages } from '../external/standIns'
@@ -12,7 +12,10 @@ import { sendDailyReports } from './dailyReports'
 const { testServer, lin, sun, teamId } = await openSampleTeam('cash')
 const { db } = testServer
 
-afterEach(() => vi.useRealTimers())
+afterEach(() => {
+  vi.useRealTimers()
+  vi.restoreAllMocks()
+})
 
 /** Sends the reports that are due at these times, all at once, and returns the first line of each. */
 async function reportsAt(...times: string[]) {
@@ -52,14 +55,18 @@ test('a record is reported once, on the evening after it was entered, whatever i
 test('a report that could not be sent is sent later', async () => {
   await write('20', '2031-03-10 12:00:00')
   const { notices } = settings
-  const complaint = vi.spyOn(console, 'error').mockImplementation(() => {})
-  settings.notices = { address: 'http://127.0.0.1:1', secret: 'secret' }
-  expect(await reportsAt('10 20:10')).toEqual([])
-  await expect.poll(() => db.$count(unsentNotice, gt(unsentNotice.nextTryAt, sql`now()`))).toBe(1)
-  complaint.mockRestore()
-  settings.notices = notices
+  settings.notices = { address: 'http://gateway.example', secret: 'secret' }
+  vi.spyOn(console, 'error').mockReturnValue()
+  const gateway = vi.spyOn(globalThis, 'fetch').mockImplementation(async () => new Response())
+  gateway.mockRejectedValueOnce(new TypeError('fetch failed'))
+  await reportsAt('10 20:10')
+  await expect.poll(() => gateway).toHaveBeenCalledOnce()
   await db.update(unsentNotice).set({ nextTryAt: sql`now()` })
-  expect(await reportsAt('10 20:20')).toEqual([expect.stringContaining('收入20.00元')])
+  await reportsAt('10 20:20')
+  await expect.poll(() => db.$count(unsentNotice)).toBe(0)
+  settings.notices = notices
+  const texts = gateway.mock.calls.map(([, request]) => JSON.parse(String(request!.body)).text)
+  expect(texts).toEqual([expect.stringContaining('收入20.00元'), texts[0]])
 })
 
 test('attendance teams get their reports in the evening of their own time zone; later clockings are in the next one', async () => {

@@ -5,6 +5,7 @@ import { formatDate } from '../../rules/dates'
 import type { Database } from '../database'
 import type { Membership, Team } from '../calls/guards'
 import { asInserted, orEmpty } from '../database/sqlText'
+import { withdrawNotices } from '../external/notices'
 import { initialsOf } from './people'
 import { refuse } from '../calls/refusal'
 import { isWithinDemoLimits } from '../calls/samplePeople'
@@ -212,4 +213,5 @@ export async function endMembership(db: Database, team: Team, userId: string, ou
   // waited for a lock.
   const [current] = await db.select({ adminId: teams.adminId }).from(teams).where(eq(teams.teamId, team.teamId))
   if (current!.adminId === userId) refuse('管理员不能退出团队，请先转让管理员或解散团队')
+  await withdrawNotices(db, team.teamId, userId)
 }

@@ -1,7 +1,11 @@
-import { and, eq, isNotNull, isNull, lt, sql } from 'drizzle-orm'
+import { and, eq, isNotNull, isNull, lt, ne, sql, type SQL } from 'drizzle-orm'
 import { createHash, randomInt } from 'node:crypto'
-import type { Database } from '../database'
+import type { Call } from '../calls/call'
+import { Answer } from '../calls/endpoint'
+import type { InDatabase } from '../calls/queues'
 import { refuse } from '../calls/refusal'
+import type { Database } from '../database'
+import { sendTextMessage } from '../external/textMessages'
 import { smsCode } from '../tables/people'
 
 const secondsBetweenCodes = 10
@@ -20,8 +24,28 @@ const triesForACode = 5
 const hash = (mobile: string, code: string) => createHash('sha256').update(`${mobile} ${code}`).digest('hex')
 
 /**
- * Creates a code by which this person can prove that the phone number is theirs. `address` is their IP address. With a
- * purpose, such as binding a team, the code is valid for nothing else.
+ * Sends a code to a phone number, by which the caller can prove that it is theirs. With a purpose, such as binding a team,
+ * the code is valid for nothing else.
+ */
+export async function sendSmsCode(
+  inDatabase: InDatabase,
+  { userId, address, isLocal }: Call,
+  mobile: string,
+  textWith: (code: string) => string,
+  purpose?: string,
+) {
+  const { codeId, code } = await inDatabase((db) => createSmsCode(db, { userId: userId!, address }, mobile, purpose))
+  try {
+    return new Answer(null, await sendTextMessage(mobile, textWith(code), isLocal))
+  } catch (refusal) {
+    await inDatabase((db) => db.update(smsCode).set({ codeHash: '' }).where(eq(smsCode.codeId, codeId)))
+    throw refusal
+  }
+}
+
+/**
+ * Creates a code that counts for the limits at once: simultaneous requests could otherwise pass them while the gateway is
+ * still working. `address` is the person's IP address.
  */
 export async function createSmsCode(
   db: Database,
@@ -32,21 +56,28 @@ export async function createSmsCode(
   // Without this lock, two simultaneous requests could both pass the limits.
   await db.execute(sql`select pg_advisory_xact_lock(hashtext('sms_code'))`)
   const asked = { userId, address, mobile }
-  const sentFor = (by: keyof typeof asked, seconds: number) =>
+  const askedFor = (by: keyof typeof asked, seconds: number, matches?: SQL) =>
     db.$count(
       smsCode,
       and(
         eq(smsCode[by], asked[by]),
         sql`${smsCode.sentAt} > localtimestamp - make_interval(secs => ${seconds})`,
-        by === 'address' ? isNull(smsCode.provenAt) : undefined,
+        matches,
       ),
     )
-  // The message doesn't say that a code was sent: the gateway may have failed to send it.
-  if (await sentFor('mobile', secondsBetweenCodes)) refuse(`请${secondsBetweenCodes}秒后再试`)
-  for (const { by, max, refusal } of limits) if ((await sentFor(by, 24 * 3600)) >= max) refuse(refusal)
+  // Also counts codes that the gateway has refused: people who tap again and again would otherwise flood it.
+  if (await askedFor('mobile', secondsBetweenCodes)) refuse(`请${secondsBetweenCodes}秒后再试`)
+  const wasSent = ne(smsCode.codeHash, '')
+  for (const { by, max, refusal } of limits) {
+    const counts = by === 'address' ? and(wasSent, isNull(smsCode.provenAt)) : wasSent
+    if ((await askedFor(by, 24 * 3600, counts)) >= max) refuse(refusal)
+  }
   const code = String(randomInt(1_000_000)).padStart(6, '0')
-  await db.insert(smsCode).values({ ...asked, purpose, codeHash: hash(mobile, code) })
-  return code
+  const [created] = await db
+    .insert(smsCode)
+    .values({ ...asked, purpose, codeHash: hash(mobile, code) })
+    .returning({ codeId: smsCode.codeId })
+  return { ...created!, code }
 }
 
 /**

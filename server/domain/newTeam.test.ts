@@ -1,4 +1,5 @@
-import { describe, expect, test } from 'vitest'
+import { sql } from 'drizzle-orm'
+import { describe, expect, test, vi } from 'vitest'
 import { offeredProducts, settingChangesByPath, type SettingChange } from '../../products'
 import { sentMessages } from '../external/standIns'
 import { createSmsCode, tryCode } from './mobileProof'
@@ -135,6 +136,38 @@ describe('a phone number', () => {
   })
 
   test.each([
+    ['refused by the gateway are invalid and don’t count', 503, '短信发送失败，请稍后再试', 'error', '短信已发出'],
+    [
+      'that may have arrived are valid and count',
+      504,
+      '短信可能已发出，请稍等',
+      'success',
+      '这个号码今天收到的验证码太多了，请明天再试',
+    ],
+  ])('codes %s for the day’s limits', async (_, failure, msg, checked, eleventh) => {
+    const mobile = `13900000${failure}`
+    let [status, text] = [failure, '']
+    vi.stubGlobal('fetch', async (_address: string, { body }: { body: string }) => {
+      text = JSON.parse(body).text
+      return new Response(null, { status })
+    })
+    settings.textMessages.address = 'https://texts.example.com'
+    try {
+      for (let count = 0; count < 10; count++) {
+        expect((await send(zhao, mobile)).msg).toBe(msg)
+        expect((await send(zhao, mobile)).msg).toBe('请10秒后再试')
+        await testServer.db.execute(sql`update sms_code set sent_at = sent_at - interval '10 seconds'`)
+      }
+      expect((await check(zhao, mobile, /\d{6}/.exec(text)![0])).state).toBe(checked)
+      status = 200
+      expect((await send(zhao, mobile)).msg).toBe(eleventh)
+    } finally {
+      settings.textMessages.address = ''
+      vi.unstubAllGlobals()
+    }
+  })
+
+  test.each([
     ['one person', 20, () => ({ userId: '7', address: '' })],
     ['one address', 100, (n: number) => ({ userId: String(1000 + n), address: '198.51.100.7' })],
   ])('%s gets codes for %i numbers a day', async (_name, most, asking) => {
@@ -148,7 +181,7 @@ describe('a phone number', () => {
     const verify = (n: number) =>
       inTransaction(testServer.db, async (open) => {
         const [userId, mobile] = [String(2000 + n), `151${10_000_000 + n}`]
-        const code = await createSmsCode(open, { userId, address: '198.51.100.8' }, mobile)
+        const { code } = await createSmsCode(open, { userId, address: '198.51.100.8' }, mobile)
         return tryCode(open, userId, mobile, code)
       })
     for (let n = 0; n < 120; n++) expect(await verify(n)).toBe(true)

@@ -77,14 +77,16 @@ test('a notice goes to each person’s WeChat id, but on a public server not to 
 test('a refused notice is sent again for a day, always with the same id, and with its time once it is late', async () => {
   answer = (response) => response.writeHead(503).end()
   await tell()
-  expect(await triesOf()).toEqual([0, 5, 10, 20, 40, 80, 160, 320, 640, 1280, 1440])
+  const ages = await triesOf()
+  expect(ages.slice(0, 8)).toEqual([0, 5, 10, 20, 40, 70, 100, 130])
+  expect(ages.at(-1)).toBe(1450)
   expect(new Set(received.map(({ id }) => id)).size).toBe(1)
   expect(received[4]!.text).toBe('您收到一条新线索')
   expect(received[5]!.text).toMatch(/^\d+月\d+日\d\d:\d\d：您收到一条新线索$/)
   expect(complaint).toHaveBeenCalledWith(expect.stringContaining('given up'))
 })
 
-test('a notice that the gateway doesn’t answer is sent once more, and holds up neither replies nor other notices', async () => {
+test('a notice that the gateway doesn’t answer is sent again, and holds up neither replies nor other notices', async () => {
   const startTimer = AbortSignal.timeout.bind(AbortSignal)
   vi.spyOn(AbortSignal, 'timeout').mockImplementation((wait) => startTimer(wait === 240_000 ? 500 : wait))
   answer = (response) => received.at(-1)!.text === '没有回应' || accept(response)
@@ -95,8 +97,11 @@ test('a notice that the gateway doesn’t answer is sent once more, and holds up
   expect(await outsider('/cash/user/apply', { teamId, userName: '新人' })).toMatchObject({ state: 'success' })
   await expect.poll(() => reached()).toEqual([['lin', 'real', 'sun'], ['lin']])
   await delivery
-  expect(await triesOf()).toEqual([5])
-  expect(reached()).toEqual([['lin', 'real', 'sun'], ['lin'], ['lin', 'real', 'sun']])
+  await untilNextTry()
+  await deliverNotices(db)
+  answer = accept
+  expect(await triesOf()).toEqual([10])
+  expect(reached()).toEqual([['lin', 'real', 'sun'], ['lin'], ['lin', 'real', 'sun'], ['lin', 'real', 'sun']])
 })
 
 test('each notice is sent once, even by several servers at once, and no more than 100 wait for the gateway', async () => {
@@ -112,4 +117,22 @@ test('each notice is sent once, even by several servers at once, and no more tha
   await Promise.all(deliveries)
   expect(new Set(received.map(({ id }) => id)).size).toBe(130)
   expect(received).toHaveLength(130)
+})
+
+test('people who are removed from a team no longer get its waiting notices, but those of other teams', async () => {
+  answer = (response) => response.writeHead(503).end()
+  await tell()
+  await notify(db, [sun.userId], { text: '请查看您的工资条', page })
+  await notify(db, [sun.userId, zhou.userId], { text: '另一团队', page: `${page}0` })
+  await deliverNotices(db)
+  expect((await lin('/cash/user/setUnValue', { teamId, userId: sun.userId })).state).toBe('success')
+  received = []
+  answer = accept
+  await db.update(unsentNotice).set({ nextTryAt: sql`now()` })
+  await deliverNotices(db)
+  expect(reached().sort()).toEqual([
+    ['lin', 'real'],
+    ['real', 'sun'],
+  ])
+  expect(await db.$count(unsentNotice)).toBe(0)
 })

@@ -10,12 +10,12 @@ import { logFailure } from '../log'
 import { settings } from '../settings'
 import { account, accountLogin } from '../tables/people'
 import { unsentNotice } from '../tables/unsentNotices'
-import { NoAnswer, postSigned } from './signedPost'
+import { postSigned } from './signedPost'
 import { mayStandIn, simulateSending } from './standIns'
 
 export interface Notice {
   text: string
-  /** Address of the app's page with the details. */
+  /** Address of the app's page with the details. Its `teamId` tells whose notice it is; see `withdrawNotices`. */
   page: string
 }
 
@@ -39,6 +39,13 @@ export async function notify(db: Database, userIds: readonly string[], { text, p
     return settings.notices.address ? Promise.resolve() : delivery
   })
 }
+
+/** Takes a former member out of the recipients of the team's notices that are still waiting for the gateway. */
+export const withdrawNotices = (db: Database, teamId: string, userId: string) =>
+  db
+    .update(unsentNotice)
+    .set({ userIds: sql`${unsentNotice.userIds} - ${userId}::text` })
+    .where(and(sql`${unsentNotice.userIds} ? ${userId}`, sql`${unsentNotice.page} ~ ${`[?&]teamId=${teamId}(&|$)`}`))
 
 /** Requests to the gateway at the same time: it may keep each of them waiting for minutes. */
 const mostAtOnce = 100
@@ -69,8 +76,8 @@ const minutesToAnswer = 4
 
 /**
  * Takes one of the notices that are due, the newest first: after an outage, new notices don't wait for all old ones. The
- * time of the next try is set at once, in case this process ends before the gateway has answered. That is after 5 minutes,
- * then each time the notice has become twice as old, and for the last time after a day.
+ * time of the next try is set at once, in case this process ends before the gateway has answered: when the notice is twice
+ * as old, but in 5 minutes at the earliest and 30 at the latest.
  */
 const takeNotice = (db: Database) =>
   inTransaction(db, async (open) => {
@@ -84,7 +91,7 @@ const takeNotice = (db: Database) =>
     const age = sql`now() - ${unsentNotice.createdAt}`
     const [notice] = await open
       .update(unsentNotice)
-      .set({ nextTryAt: sql`now() + greatest(interval '5 minutes', least(${age}, interval '24 hours' - (${age})))` })
+      .set({ nextTryAt: sql`now() + greatest(interval '5 minutes', least(${age}, interval '30 minutes'))` })
       .where(eq(unsentNotice.noticeId, due))
       .returning({
         ...getTableColumns(unsentNotice),
@@ -115,19 +122,14 @@ const hasOwnPhone = () => (settings.publicUrl ? not(isSamplePerson(account.userI
 type TakenNotice = NonNullable<Awaited<ReturnType<typeof takeNotice>>>
 
 async function deliver(db: Database, notice: TakenNotice) {
-  const row = eq(unsentNotice.noticeId, notice.noticeId)
   try {
     await send(notice)
   } catch (error) {
-    const unanswered = notice.unanswered + (error instanceof NoAnswer ? 1 : 0)
-    if (unanswered < 2 && notice.hoursLate < 24) {
-      await db.update(unsentNotice).set({ unanswered }).where(row)
-      return logFailure('notice not delivered yet', error)
-    }
+    if (notice.hoursLate < 24) return logFailure('notice not delivered yet', error)
     // The log only counts repeats of an error: given the error itself, it might not mention this.
-    logFailure('notice given up', `the gateway has not ${unanswered < 2 ? 'accepted it for a day' : 'answered twice'}`)
+    logFailure('notice given up', 'the gateway has not accepted it for a day')
   }
-  await db.delete(unsentNotice).where(row)
+  await db.delete(unsentNotice).where(eq(unsentNotice.noticeId, notice.noticeId))
 }
 
 async function send({ noticeId, people, text, page, createdAt, hoursLate }: TakenNotice) {

@@ -40,7 +40,7 @@ async function sendToGateway(
   await postSigned(gateway, message).catch((error) => {
     logFailure('cloud printing failed; check PRINTER_URL and PRINTER_SECRET', error)
     // The person should look before they print everything twice.
-    if (error instanceof NoAnswer) refuse('云打印服务迟迟没有回应，但可能已经收到，请先看看打印机')
+    if (error instanceof NoAnswer) refuse('云打印服务没有回应，但可能已经收到，请先看看打印机')
     refuse('云打印服务没有接受，请检查打印机后再试')
   })
 }

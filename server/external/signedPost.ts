@@ -5,9 +5,9 @@ interface Gateway {
   secret: string
 }
 
-/** Thrown if a gateway hasn't answered in time: it may have done its work all the same. */
+/** Thrown if a gateway has received the message but not answered: it may have done its work all the same. */
 export class NoAnswer extends Error {
-  override message = 'the gateway has not answered in time'
+  override message = 'the gateway has not answered'
 }
 
 /**
@@ -15,8 +15,8 @@ export class NoAnswer extends Error {
  * seconds in `x-dizi-time`, a dot and the body. The time lets a gateway refuse a message that somebody has copied and
  * sends again.
  *
- * Throws `NoAnswer` after `longestWait` milliseconds, or if a proxy on the way to the gateway has given up earlier. After
- * any other error, the gateway has most likely not accepted the message.
+ * Throws `NoAnswer` after `longestWait` milliseconds, or if a proxy on the way to the gateway gives up or the connection
+ * is cut earlier. After any other error, the gateway has most likely not accepted the message.
  */
 export async function postSigned({ address, secret }: Gateway, message: object, longestWait = 15_000) {
   const body = JSON.stringify(message)
@@ -26,12 +26,20 @@ export async function postSigned({ address, secret }: Gateway, message: object, 
     method: 'POST',
     headers: { 'content-type': 'application/json', 'x-dizi-time': time, 'x-dizi-signature': signature },
     body,
+    // `fetch` would follow a redirect with a GET: any page that it found, such as a login page, would count as success.
+    redirect: 'manual',
     signal: AbortSignal.timeout(longestWait),
   }).catch((error: Error) => {
-    throw error.name === 'TimeoutError' ? new NoAnswer() : error
+    throw mayHaveArrived(error) ? new NoAnswer() : error
   })
   // Without reading it, each reply would keep a connection open for a while.
   await response.arrayBuffer().catch(() => {})
   if (response.status === 504) throw new NoAnswer()
   if (!response.ok) throw new Error(`${new URL(address).host} answered ${response.status}`)
+}
+
+/** Whether `fetch` failed only after it had connected: if connecting takes too long, Node gives up with another error. */
+function mayHaveArrived({ name, cause }: Error) {
+  const { code, syscall } = (cause ?? {}) as NodeJS.ErrnoException
+  return name === 'TimeoutError' || code === 'UND_ERR_SOCKET' || (code === 'ECONNRESET' && syscall === 'read')
 }

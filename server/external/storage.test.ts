@@ -110,15 +110,18 @@ test.each([
     const open = async (path: string) => {
       const headers = { cookie: `ASP.NET_SessionId=${lin.session}`, accept: 'text/html' }
       const reply = await server.request(path, { headers })
-      return [reply.status, (await reply.text()).includes('文件暂时无法打开，请稍后再试')]
+      const [shown] = /文件暂时无法打开，请稍后再试|附件：收据\.png（.*）/.exec(await reply.text()) ?? []
+      return [reply.status, shown]
     }
+    const notice = isBriefly ? '文件暂时无法打开，请稍后再试' : undefined
     vi.stubGlobal('fetch', answer)
     const log = vi.spyOn(console, 'error').mockReturnValue()
     try {
       for (const ending of ['pdf', 'txt']) {
-        expect(await open(`/files/${teamId}/${'0b'.repeat(16)}.${ending}`)).toEqual([status, isBriefly])
+        expect(await open(`/files/${teamId}/${'0b'.repeat(16)}.${ending}`)).toEqual([status, notice])
       }
-      expect(await open(`/appr/apply/printNote?applyId=${applyId}&platform=web`)).toEqual([200, isBriefly])
+      const printed = await open(`/appr/apply/printNote?applyId=${applyId}&platform=web`)
+      expect(printed).toEqual([200, notice ?? '附件：收据.png（未能打印）'])
       expect(log.mock.calls.length > 0).toBe(isBriefly)
     } finally {
       log.mockRestore()

@@ -91,7 +91,13 @@ export async function storeFile(teamId: string, fileId: string, content: Buffer)
     const form = new FormData()
     for (const [name, value] of Object.entries(formFields)) form.append(name, value)
     form.append('file', new Blob([new Uint8Array(content)]))
-    const response = await fetch(ossHost, { method: 'POST', body: form, signal: AbortSignal.timeout(30_000) })
+    const response = await fetch(ossHost, {
+      method: 'POST',
+      body: form,
+      // After a redirect, `fetch` would read a page instead of storing the file.
+      redirect: 'manual',
+      signal: AbortSignal.timeout(30_000),
+    })
     if (!response.ok) throw new Error(`the object storage answered HTTP ${response.status}; check the OSS settings`)
   }
   return fileAddress(teamId, fileId)

@@ -20,8 +20,9 @@ export interface PrintedNote {
 export type Facts = Readonly<Record<string, string>>
 
 export interface PrintedPicture {
-  label: string
-  /** The picture as a JPEG file, or the parts of a long picture, from top to bottom. */
+  /** Line above the picture. */
+  caption: string
+  /** The picture as a JPEG file, or the parts of a long picture, from top to bottom. None if only the caption is printed. */
   parts: readonly Buffer[]
   /** Greatest height of each part on paper, in points. */
   height: number

@@ -36,9 +36,9 @@ export const notePage = (note: NoteWithColumnTitles) => {
       </table>
       ${list(foot)}
       ${pictures.map(
-        ({ label, parts, height }) =>
+        ({ caption, parts, height }) =>
           html`<figure class="${parts.length > 1 ? 'long' : ''}">
-            <figcaption>${label}：</figcaption>
+            <figcaption>${caption}</figcaption>
             ${parts.map(
               (part) =>
                 html`<img
@@ -97,7 +97,7 @@ td[align=right] { white-space: nowrap; font-variant-numeric: tabular-nums }
 tr, figure { break-inside: avoid }
 figure { margin: 8px 0 }
 .long { break-inside: auto }
-figcaption { break-after: avoid }
+figcaption { break-after: avoid; overflow-wrap: anywhere }
 img { max-width: 100%; margin-bottom: 4px; vertical-align: top }
 @media print { body { max-width: none; padding: 0 1px } }
 `

@@ -104,12 +104,12 @@ async function drawFacts(paper: PDFKit.PDFDocument, facts: Facts, pause: Pause) 
 const partGap = 12
 
 /** Draws the parts of a long picture side by side, three in a row. */
-function drawPicture(paper: PDFKit.PDFDocument, { label, parts, height }: PrintedPicture) {
+function drawPicture(paper: PDFKit.PDFDocument, { caption, parts, height }: PrintedPicture) {
   const bottom = paper.page.height - margin
   const columns = parts.length > 1 ? 3 : 1
   const width = (paper.page.width - 2 * margin + partGap) / columns - partGap
   if (paper.y + height + 2 * paper.currentLineHeight(true) > bottom) paper.addPage()
-  paper.text(printable(`${label}：`), margin)
+  paper.text(printable(caption), margin)
   let top = paper.y
   for (const [index, part] of parts.entries()) {
     const column = index % columns

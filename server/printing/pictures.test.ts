@@ -26,7 +26,7 @@ test('a long screenshot is printed in parts that lack nothing and don’t cover 
     places.push({ page: this.bufferedPageRange().count, left: given[1], top: this.y })
     return image.apply(this, given as never)
   })
-  const pictures = [parts, parts.slice(0, 1)].map((parts) => ({ label: '附件', parts, height: 300 }))
+  const pictures = [parts, parts.slice(0, 1)].map((parts) => ({ caption: '附件：', parts, height: 300 }))
   await notePdf({ teamName: '工地', title: '付款', head: {}, titles: [], lines: [], numbers: [], foot: {}, pictures })
   expect(places).toHaveLength(parts.length + 1)
   for (const { page, left, top } of places) {

@@ -42,6 +42,7 @@ export const smsCode = pgTable(
     mobile: text().notNull(),
     /** Network address from which the code was requested. */
     address: text().notNull().default(''),
+    /** Empty if no code was sent: the gateway refused it, or WeChat has confirmed the number. */
     codeHash: text().notNull(),
     /**
      * Purpose for which the code is valid: "bind 12" only for linking team 12 to a CRM team, "" only for verifying the

@@ -1,4 +1,4 @@
-import { index, integer, jsonb, pgTable, text, timestamp, uuid } from 'drizzle-orm/pg-core'
+import { index, jsonb, pgTable, text, timestamp, uuid } from 'drizzle-orm/pg-core'
 
 /**
  * Notices that the gateway hasn't accepted yet; see server/external/notices.ts. Times have a time zone: when clocks are
@@ -14,8 +14,6 @@ export const unsentNotice = pgTable(
     page: text().notNull(),
     createdAt: timestamp({ withTimezone: true }).notNull().defaultNow(),
     nextTryAt: timestamp({ withTimezone: true }).notNull().defaultNow(),
-    /** Requests to which the gateway hasn't replied: it may have delivered the notice. */
-    unanswered: integer().notNull().default(0),
   },
   (table) => [index('unsent_notice_next').on(table.nextTryAt)],
 )

@@ -65,7 +65,7 @@ export async function printedApplication(
     pictures: await drawPictures(team, [
       ...steps.map((step) => ({ label: `${step.approverName}的签名`, fileId: step.signFileId, height: 50 })),
       ...[{ list: mainList, values: main }, ...items.map((values) => ({ list: itemList, values }))].flatMap(filesIn),
-      ...withAttachments!.fileList.map(({ fileId }) => ({ label: '附件', fileId, height: 300 })),
+      ...withAttachments!.fileList.map(({ fileId, fileName }) => ({ label: '附件', fileId, fileName, height: 300 })),
     ]),
   }
 }
@@ -78,22 +78,40 @@ const filesIn = ({ list, values }: { list: readonly ApprovalField[]; values: Rea
 /** Limit for the pictures of one document, about a hundred photos: the server builds the document in memory. */
 const maxBytes = 25_000_000
 
-/** Reads and shrinks the pictures among these files. Skips other files, and pictures that are gone or damaged. */
-async function drawPictures({ teamId }: Team, files: readonly { label: string; fileId: string; height: number }[]) {
+interface FileToPrint {
+  label: string
+  fileId: string
+  fileName?: string
+  height: number
+}
+
+/**
+ * Reads and shrinks the pictures among these files. Of other files, and of lost or unreadable pictures, only the names are
+ * printed: without them, people would take the document for complete.
+ */
+async function drawPictures({ teamId }: Team, files: readonly FileToPrint[]) {
   const drawn: PrintedPicture[] = []
   let bytes = 0
-  for (const { fileId, ...picture } of files) {
-    if (fileKind(fileId) !== 'picture') continue
-    const parts = await readStoredFile(teamId, fileId, drawForPrinting).catch((error) => {
-      if (error instanceof Refusal) throw error
-    })
-    if (!parts) continue
-    drawn.push({ ...picture, parts })
+  for (const { label, fileId, fileName = '', height } of files) {
+    if (!fileId) continue
+    const parts = fileKind(fileId) === 'picture' ? await readPicture(teamId, fileId) : []
+    drawn.push(
+      parts.length
+        ? { caption: `${label}：`, parts, height }
+        : { caption: `${label}：${fileName}（未能打印）`, parts, height: 0 },
+    )
     for (const { length } of parts) bytes += length
     if (bytes > maxBytes) refuse('图片太多，无法打印在一张单据上')
   }
   return drawn
 }
+
+/** Returns no parts if the picture is lost or unreadable. */
+const readPicture = (teamId: string, fileId: string) =>
+  readStoredFile(teamId, fileId, drawForPrinting).catch((error): Buffer[] => {
+    if (error instanceof Refusal) throw error
+    return []
+  })
 
 type Fact = [label: string, value: string]
 

@@ -1,16 +1,15 @@
 import { and, eq, sql } from 'drizzle-orm'
 import type { ProductId } from '../../../products/types'
 import type { Call } from '../../calls/call'
-import { Answer, saved } from '../../calls/endpoint'
+import { saved } from '../../calls/endpoint'
 import type { InDatabase } from '../../calls/queues'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import { isWithinDemoLimits } from '../../calls/samplePeople'
-import { sendTextMessage } from '../../external/textMessages'
 import type { Database } from '../../database'
 import { account } from '../../tables/people'
 import { team as teams } from '../../tables/teams'
-import { createSmsCode, tryCode } from '../mobileProof'
+import { sendSmsCode, tryCode } from '../mobileProof'
 import { changeSettings } from '../teamRecord'
 
 /**
@@ -46,13 +45,10 @@ const purposeOf = ({ teamId }: Other) => `bind ${teamId}`
  * CRM team, they tell the caller this code.
  */
 export async function sendBindingCode(inDatabase: InDatabase, call: Call, other: Other) {
-  const { code, teamName } = await inDatabase(async (db) => {
-    const { teamName } = await findOther(db, call.userId!, other)
-    const asked = { userId: call.userId!, address: call.address }
-    return { code: await createSmsCode(db, asked, other.mobile, purposeOf(other)), teamName }
-  })
-  const text = `您的团队“${teamName}”将与一个CRM团队绑定，验证码是${code}，5分钟内有效。如不同意，请勿告诉他人。`
-  return new Answer(null, await sendTextMessage(other.mobile, text, call.isLocal))
+  const { teamName } = await inDatabase((db) => findOther(db, call.userId!, other))
+  const textWith = (code: string) =>
+    `您的团队“${teamName}”将与一个CRM团队绑定，验证码是${code}，5分钟内有效。如不同意，请勿告诉他人。`
+  return sendSmsCode(inDatabase, call, other.mobile, textWith, purposeOf(other))
 }
 
 /** Saves the other team's id in `setting` if the code proves that its administrator agrees. */

@@ -1,0 +1,1 @@
+ALTER TABLE "unsent_notice" DROP COLUMN "unanswered";
