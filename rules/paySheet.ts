@@ -86,7 +86,7 @@ export function readPaySheet(
   const lists = readTables(all, nameTitle)
   const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
     ? joined(lists)
-    : { titles: [], columns: noColumns, sources: filledRows }
+    : { titles: [], columns: undefined, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
@@ -100,11 +100,10 @@ interface List {
   columns: [names: string, net: string]
 }
 
-const noColumns = { userNameField: '', payAmtField: '' }
-
 function readTables(rows: Row[], nameTitle: string): List[] {
+  const readHalves = (all: Row[], end: number) => halves(all, end).flatMap((half) => readTables(half, nameTitle))
   const gap = findGap(rows)
-  if (gap > 0) return readHalves(rows, gap, nameTitle)
+  if (gap) return readHalves(rows, gap)
   const titleRows = findTitleRows(rows, nameTitle)
   const rest = joinHeadings(rows, titleRows)
   const takeRows = (atLeast = 0) => {
@@ -121,28 +120,32 @@ function readTables(rows: Row[], nameTitle: string): List[] {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       const people = takeRows()
       const all = [titles, ...people]
-      const further = Math.max(findGap(all), findRepetition(titles, people, nameColumns))
-      if (further > 0) lists.push(...readHalves(all, further, nameTitle))
+      const further = findGap(all) || findRepetition(titles, people, nameColumns)
+      if (further) lists.push(...readHalves(all, further))
       else lists.push(readList(titles, people, nameColumns, nameTitle))
     } else lists.push(unreadable(takeRows(1)))
   }
   return lists
 }
 
-const readHalves = (rows: Row[], column: number, nameTitle: string) =>
-  [rows.map((row) => row.slice(0, column)), rows.map((row) => row.slice(column))].flatMap((half) =>
-    readTables(half, nameTitle),
-  )
+const halves = (rows: Row[], end: number) => [rows.map((row) => row.slice(0, end)), rows.map((row) => row.slice(end))]
 
-/** Finds an empty column between two lists with known titles. The lists may begin in different rows. */
+/** Finds an empty column between two lists, which may begin in different rows. Returns 0 if there is none. */
 function findGap(rows: Row[]) {
-  const isWhole = (titles: string[]) => bestOf(personTitles, titles) && bestOf(netTitles, titles)
-  const titleRows = rows.map(textsOf).filter((texts) => bestOf(netTitles, texts))
-  const isBetween = (column: number) =>
-    titleRows.some((texts) => isWhole(texts.slice(0, column))) &&
-    titleRows.some((texts) => isWhole(texts.slice(column)))
-  return (rows[0] ?? []).findIndex((_, column) => !rows.some((row) => row[column]) && isBetween(column))
+  const columns = [...(rows[0] ?? []).keys()]
+  const netColumns = columns.filter((column) => rows.some((row) => isNetTitle(row[column])))
+  const hasTitles = (half: Row[]) => half.some((row) => row.some(isNetTitle) && bestOf(personTitles, textsOf(row)))
+  const isBetween = (lists: Row[][]) => lists.every(hasNames) && lists.some(hasTitles)
+  const isGap = (column: number) => !rows.some((row) => row[column]) && isBetween(halves(rows, column))
+  return columns.slice(netColumns[0], netColumns.at(-1) ?? 0).find(isGap) ?? 0
 }
+
+/** Whether a column may have a title and names: most of its texts are different words, unlike "店员" or "现金". */
+const hasNames = (rows: Row[]) =>
+  rows[0]!.some((_, column) => {
+    const texts = rows.flatMap((row) => row[column]?.text ?? [])
+    return new Set(texts.filter((text) => /\p{L}/u.test(text))).size > Math.max(1, texts.length / 2)
+  })
 
 const hasAmount = (row: Row) => row.some(showsAmount)
 
@@ -182,15 +185,18 @@ function findTitleRows(rows: Row[], nameTitle: string) {
 function countTitleSigns(row: Row, people: Row[]) {
   const texts = textsOf(row).filter(Boolean)
   if (bestOf(sureNameTitles, texts)) return 2
-  // A single text is a heading or a remark, and a row with amounts is somebody's.
-  if (texts.length < 2 || hasAmount(row)) return 0
+  // Somebody on leave has no amounts, but may have the same job as the next person.
+  const isOfPerson = (cell: Row[number], column: number) =>
+    showsAmount(cell) || people.some((person) => cell && hasAmount(person) && person[column]?.text === cell.text)
+  // A single text is a heading or a remark.
+  if (texts.length < 2 || row.some(isOfPerson)) return 0
   const known = texts.filter((text) => /姓名/.test(text) || bestOf(sureAmountTitles, [text]))
-  const isAboveAmounts = (column: number) => people.some((person) => showsAmount(person[column]))
+  const amounts = people[0]?.flatMap((cell, column) => (showsAmount(cell) ? column : [])) ?? []
   // Below the name of a department and its head, some amounts have no title.
-  const isComplete =
-    people[0]?.some(showsAmount) && people[0].every((cell, column) => row[column] || !showsAmount(cell))
-  const titles = row.flatMap((cell, column) => (cell && isComplete && isAboveAmounts(column) ? bare(cell.text) : []))
-  return 2 * known.length + new Set(titles.filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))).size
+  if (!amounts.length || !amounts.every((column) => row[column])) return 2 * known.length
+  const isAboveAmounts = (_: unknown, column: number) => people.some((person) => showsAmount(person[column]))
+  const titles = textsOf(row.filter(isAboveAmounts)).filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))
+  return 2 * known.length + new Set(titles).size
 }
 
 /**
@@ -214,6 +220,7 @@ function filled(cell: Cell, row: number, column: number): FilledCell | undefined
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
 const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
+const isNetTitle = (cell: FilledCell | undefined) => !!cell && !!bestOf(netTitles, [cell.text])
 
 /**
  * Copies the text of a merged cell into each of its rows, but not the number: if an amount is merged over several people,
@@ -290,7 +297,7 @@ function joinHeadings(rows: Row[], titleRows: TitleRows) {
  */
 function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
   const headingOf = (column: number) => headingOver(column, above, titles)
-  const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
+  const netColumns = titles.flatMap((cell, column) => (isNetTitle(cell) ? column : []))
   const ofSheet = [...nameColumns, ...netColumns].map(headingOf)
   const headings = above.filter((cell) => cell && !ofSheet.includes(cell) && !sheetTexts.test(bare(cell.text)))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
@@ -318,10 +325,7 @@ function findRepetition(titles: Row, people: Row[], [first = 0, ...more]: number
       !hasSameTexts(column, first, people) &&
       bestOf(amountTitles, texts.slice(first, column)),
   )
-  if (!next) return 0
-  let start = next
-  while (start - 1 > first && texts[start - 1] === texts[first - next + start - 1]) start--
-  return start
+  return texts.findLastIndex((text, column) => column < (next ?? 0) && text !== texts[first - next + column]) + 1
 }
 
 /** Whether all texts of a column are also in another one. */
@@ -329,8 +333,9 @@ const hasSameTexts = (column: number, other: number, rows: Row[]) =>
   rows.every((row) => !row[column] || bare(row[column].text) === bare(row[other]?.text ?? ''))
 
 function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], nameTitle: string): List {
-  const isFilled = (column: number) => rows.some((row) => row[column])
-  const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
+  const texts = titles.map(
+    (title, column) => title?.text ?? (rows.some((row) => row[column]) ? `第${column + 1}列` : ''),
+  )
   const repeated = more.filter((column) => hasSameTexts(column, first, [titles, ...rows]))
   const columns = [...texts.keys()].filter((column) => texts[column] && !repeated.includes(column))
   const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
@@ -338,20 +343,15 @@ function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], name
   const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
   const names = own.find((title) => bare(title) === bare(nameTitle)) ?? userNameField
   const [nameColumn, netColumn] = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? NaN)
-  const isOwn = !isInFurtherList(rows, texts, nameColumn!, netColumn!)
+  const isOwn = !isInFurtherList([titles, ...rows], texts, nameColumn!, netColumn!)
   return { titles: own, rows: people, columns: [names, isOwn ? payAmtField : ''] }
 }
 
-/**
- * Whether the net pay may belong to a list of other people beside this one: an empty column separates it from the names
- * and further amounts.
- */
+/** Whether the net pay may be that of other people: they may follow an empty column to the right of some amounts. */
 function isInFurtherList(rows: Row[], texts: string[], nameColumn: number, netColumn: number) {
   const [start, end] = [Math.min(nameColumn, netColumn), Math.max(nameColumn, netColumn)]
-  const has = (isSought: (cell: FilledCell, column: number) => boolean) =>
-    rows.some((row) => row.some((cell, column) => cell && column >= start && column <= end && isSought(cell, column)))
-  const gap = texts.findIndex((text, gap) => !text && has((cell, column) => column < gap && showsAmount(cell)))
-  return gap > 0 && has((cell, column) => column > gap && column !== netColumn && !showsAmount(cell))
+  const gap = texts.findIndex((text, column) => !text && rows.some((row) => hasAmount(row.slice(start, column))))
+  return gap > 0 && gap < end && hasNames(rows.map((row) => row.slice(gap, end + 1)))
 }
 
 /**
