@@ -76,10 +76,8 @@ export function readPaySheet(
   const all = written.map((row, index): Row =>
     Array.from({ length: width }, (_, column) => filled(row[column], index, column)),
   )
-  fillMerged(
-    all,
-    merged.filter(({ column }) => column < width),
-  )
+  const mergedInTable = merged.filter(({ column }) => column < width)
+  fillMerged(all, mergedInTable)
 
   const filledRows = all.filter((row) => row.some(Boolean))
   const textsBesideAmounts = filledRows.filter(hasAmount).flatMap(textsOf)
@@ -132,20 +130,22 @@ const halves = (rows: Row[], end: number) => [rows.map((row) => row.slice(0, end
 
 /** Finds an empty column between two lists, which may begin in different rows. Returns 0 if there is none. */
 function findGap(rows: Row[]) {
+  const titleRows = rows.filter((row) => bestOf(netTitles, textsOf(row)))
   const columns = [...(rows[0] ?? []).keys()]
-  const netColumns = columns.filter((column) => rows.some((row) => isNetTitle(row[column])))
-  const hasTitles = (half: Row[]) => half.some((row) => row.some(isNetTitle) && bestOf(personTitles, textsOf(row)))
-  const isBetween = (lists: Row[][]) => lists.every(hasNames) && lists.some(hasTitles)
-  const isGap = (column: number) => !rows.some((row) => row[column]) && isBetween(halves(rows, column))
-  return columns.slice(netColumns[0], netColumns.at(-1) ?? 0).find(isGap) ?? 0
+  const nets = columns.filter((column) => titleRows.some((row) => isNetTitle(row[column])))
+  const names = columns.filter((column) => hasNames(rows, column))
+  const between = columns.slice(Math.max(nets[0]!, names[0]!), Math.min(nets.at(-1)!, names.at(-1)!))
+  // A single list may also have such columns on both sides, for example if its heading says "实发".
+  const isWhole = (half: Row[]) => half.some((row) => row.some(isNetTitle) && bestOf(personTitles, textsOf(row)))
+  const isGap = (column: number) => !rows.some((row) => row[column]) && halves(titleRows, column).some(isWhole)
+  return between.find(isGap) ?? 0
 }
 
 /** Whether a column may have a title and names: most of its texts are different words, unlike "店员" or "现金". */
-const hasNames = (rows: Row[]) =>
-  rows[0]!.some((_, column) => {
-    const texts = rows.flatMap((row) => row[column]?.text ?? [])
-    return new Set(texts.filter((text) => /\p{L}/u.test(text))).size > Math.max(1, texts.length / 2)
-  })
+function hasNames(rows: Row[], column: number) {
+  const texts = rows.flatMap((row) => row[column]?.text ?? [])
+  return new Set(texts.filter((text) => /\p{L}/u.test(text))).size > Math.max(1, texts.length / 2)
+}
 
 const hasAmount = (row: Row) => row.some(showsAmount)
 
@@ -185,16 +185,16 @@ function findTitleRows(rows: Row[], nameTitle: string) {
 function countTitleSigns(row: Row, people: Row[]) {
   const texts = textsOf(row).filter(Boolean)
   if (bestOf(sureNameTitles, texts)) return 2
+  const paid = people.filter(hasAmount)
   // Somebody on leave has no amounts, but may have the same job as the next person.
-  const isOfPerson = (cell: Row[number], column: number) =>
-    showsAmount(cell) || people.some((person) => cell && hasAmount(person) && person[column]?.text === cell.text)
+  const isJob = (cell: Row[number], column: number) => paid.some((person) => cell && cell.text === person[column]?.text)
   // A single text is a heading or a remark.
-  if (texts.length < 2 || row.some(isOfPerson)) return 0
+  if (texts.length < 2 || hasAmount(row) || row.some(isJob)) return 0
   const known = texts.filter((text) => /姓名/.test(text) || bestOf(sureAmountTitles, [text]))
-  const amounts = people[0]?.flatMap((cell, column) => (showsAmount(cell) ? column : [])) ?? []
+  const isUntitled = (cell: Row[number], column: number) => showsAmount(cell) && !row[column]
   // Below the name of a department and its head, some amounts have no title.
-  if (!amounts.length || !amounts.every((column) => row[column])) return 2 * known.length
-  const isAboveAmounts = (_: unknown, column: number) => people.some((person) => showsAmount(person[column]))
+  if (paid[0] !== people[0] || paid[0]?.some(isUntitled)) return 2 * known.length
+  const isAboveAmounts = (_: unknown, column: number) => paid.some((person) => showsAmount(person[column]))
   const titles = textsOf(row.filter(isAboveAmounts)).filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))
   return 2 * known.length + new Set(titles).size
 }
@@ -315,7 +315,7 @@ const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|
 const withEarlierHeadings = (titles: Row, earlier: Row) =>
   titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
 
-/** Finds the column where the titles repeat because a list of other people begins there. */
+/** Finds the column where the titles repeat because a list of other people begins there. Returns 0 if there is none. */
 function findRepetition(titles: Row, people: Row[], [first = 0, ...more]: number[]) {
   const texts = textsOf(titles).map(bare)
   // Without an amount between two columns of names, the second may name the supervisors of the people in the first.
@@ -325,7 +325,8 @@ function findRepetition(titles: Row, people: Row[], [first = 0, ...more]: number
       !hasSameTexts(column, first, people) &&
       bestOf(amountTitles, texts.slice(first, column)),
   )
-  return texts.findLastIndex((text, column) => column < (next ?? 0) && text !== texts[first - next + column]) + 1
+  if (!next) return 0
+  return texts.findLastIndex((text, column) => column < next && text !== texts[first - next + column]) + 1
 }
 
 /** Whether all texts of a column are also in another one. */
@@ -333,25 +334,24 @@ const hasSameTexts = (column: number, other: number, rows: Row[]) =>
   rows.every((row) => !row[column] || bare(row[column].text) === bare(row[other]?.text ?? ''))
 
 function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], nameTitle: string): List {
-  const texts = titles.map(
-    (title, column) => title?.text ?? (rows.some((row) => row[column]) ? `第${column + 1}列` : ''),
-  )
+  const isFilled = (column: number) => rows.some((row) => row[column])
+  const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
   const repeated = more.filter((column) => hasSameTexts(column, first, [titles, ...rows]))
   const columns = [...texts.keys()].filter((column) => texts[column] && !repeated.includes(column))
   const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
   const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
   const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
   const names = own.find((title) => bare(title) === bare(nameTitle)) ?? userNameField
-  const [nameColumn, netColumn] = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? NaN)
-  const isOwn = !isInFurtherList([titles, ...rows], texts, nameColumn!, netColumn!)
+  const both = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? NaN)
+  const isOwn = !hasFurtherNames([titles, ...rows], texts, Math.min(...both), Math.max(...both))
   return { titles: own, rows: people, columns: [names, isOwn ? payAmtField : ''] }
 }
 
-/** Whether the net pay may be that of other people: they may follow an empty column to the right of some amounts. */
-function isInFurtherList(rows: Row[], texts: string[], nameColumn: number, netColumn: number) {
-  const [start, end] = [Math.min(nameColumn, netColumn), Math.max(nameColumn, netColumn)]
-  const gap = texts.findIndex((text, column) => !text && rows.some((row) => hasAmount(row.slice(start, column))))
-  return gap > 0 && gap < end && hasNames(rows.map((row) => row.slice(gap, end + 1)))
+/** Whether people beside this list may have their names behind an empty column, between `start` and `end`. */
+function hasFurtherNames(rows: Row[], texts: string[], start: number, end: number) {
+  const amounts = texts.findIndex((_, column) => column >= start && rows.some((row) => showsAmount(row[column])))
+  const gap = texts.indexOf('', amounts)
+  return gap > 0 && texts.some((_, column) => column > gap && column <= end && hasNames(rows, column))
 }
 
 /**
