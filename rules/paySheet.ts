@@ -193,7 +193,7 @@ function countTitleSigns(row: Row, people: Row[]) {
   const known = texts.filter((text) => /姓名/.test(text) || bestOf(sureAmountTitles, [text]))
   const isUntitled = (cell: Row[number], column: number) => showsAmount(cell) && !row[column]
   // Below the name of a department and its head, some amounts have no title.
-  if (paid[0] !== people[0] || paid[0]?.some(isUntitled)) return 2 * known.length
+  if (paid[0]?.some(isUntitled)) return 2 * known.length
   const isAboveAmounts = (_: unknown, column: number) => paid.some((person) => showsAmount(person[column]))
   const titles = textsOf(row.filter(isAboveAmounts)).filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))
   return 2 * known.length + new Set(titles).size
