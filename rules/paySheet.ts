@@ -133,7 +133,7 @@ function findGap(rows: Row[]) {
   const titleRows = rows.filter((row) => bestOf(netTitles, textsOf(row)))
   const columns = [...(rows[0] ?? []).keys()]
   const nets = columns.filter((column) => titleRows.some((row) => isNetTitle(row[column])))
-  const names = columns.filter((column) => hasNames(rows, column))
+  const names = nets.length > 1 ? columns.filter((column) => hasNames(rows, column)) : []
   const between = columns.slice(Math.max(nets[0]!, names[0]!), Math.min(nets.at(-1)!, names.at(-1)!))
   // A single list may also have such columns on both sides, for example if its heading says "实发".
   const isWhole = (half: Row[]) => half.some((row) => row.some(isNetTitle) && bestOf(personTitles, textsOf(row)))
