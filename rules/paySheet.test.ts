@@ -27,6 +27,11 @@ test('names are found below the title that the person has chosen', () => {
   const cells = [['工资表'], ['序号', '人员', '实发 Net'], ['1', '张伟', '5000']]
   expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
   expect(readPaySheet(cells, [], undefined, '人员')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
+  const withJobs = [...cells, ['2', '李娜', '人员', '4000']]
+  expect(readPaySheet(withJobs, [], undefined, '人员').rows).toEqual([
+    ['1', '张伟', '5000', ''],
+    ['2', '李娜', '人员', '4000'],
+  ])
   const withDrivers = [
     ...cells,
     ['人员', '趟数', '实发 Net'],
@@ -46,11 +51,11 @@ test('names are found below the title that the person has chosen', () => {
 })
 
 test.each([
-  ['units under the titles', ['', '', '(元)', '(元)']],
+  ['units under the titles', ['', '(天)', '(元)', '(元)']],
   ['a department before its people', ['一车间', '', '负责人：王芳', '']],
 ])('%s are no titles', (_, below) => {
-  const titles = ['序号', '姓名', '奖金', '实发']
-  expect(readPaySheet([titles, below, ['1', '张伟', '20', '5000']]).titles).toEqual(titles)
+  const titles = ['姓名', '出勤', '奖金', '实发']
+  expect(readPaySheet([titles, below, ['张伟', '22', '200', '5000']]).titles).toEqual(titles)
 })
 
 const wide = (column: number, columns: number, top = 1) => ({ column, columns, top, bottom: top })
@@ -195,10 +200,10 @@ test('an empty column within a list doesn’t split it', () => {
 
 test('a second column with the same names begins no new list', () => {
   const cells = [
-    ['姓名', '社保', '姓名', '实发'],
-    ['张伟', -300, '张 伟', 5000],
+    ['姓名', '应发', '姓名', '实发'],
+    ['张伟', 5300, '张 伟', 5000],
   ]
-  expect(readPaySheet(cells)).toMatchObject({ titles: ['姓名', '社保', '实发'], rows: [['张伟', '-300', '5000']] })
+  expect(readPaySheet(cells)).toMatchObject({ titles: ['姓名', '应发', '实发'], rows: [['张伟', '5300', '5000']] })
 })
 
 test.each([
@@ -208,6 +213,30 @@ test.each([
   const sheet = readPaySheet([titles, row])
   expect(sheet.titles).toContain('姓名(2)')
   expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
+})
+
+test.each([
+  [
+    'is certain if empty columns divide a single list',
+    [
+      ['12月实发工资'],
+      ['姓名', undefined, '岗位', '底薪', undefined, '发放', '签名', '实发', '备注'],
+      ['张伟', undefined, '店长', 4000, undefined, '现金', undefined, 5000, '新人'],
+      ['李娜', undefined, '会计', 3000, undefined, '现金', undefined, 4000],
+      ['王芳', undefined, '店员', 3000, undefined, '现金', undefined, 3500],
+    ],
+    '实发',
+  ],
+  [
+    'is left to the office if it may belong to people behind an empty column',
+    [
+      ['姓名', '工资', undefined, '讲师', '实发'],
+      ['张伟', 5000, undefined, '王芳', 900],
+    ],
+    '',
+  ],
+])('the column of net pay %s', (_, cells, payAmtField) => {
+  expect(guessColumns(readPaySheet(cells))).toEqual({ userNameField: '姓名', payAmtField })
 })
 
 test('the column of net amounts is found even if it is still empty', () => {

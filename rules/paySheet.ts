@@ -76,17 +76,15 @@ export function readPaySheet(
   const all = written.map((row, index): Row =>
     Array.from({ length: width }, (_, column) => filled(row[column], index, column)),
   )
-  fillMerged(
-    all,
-    merged.filter(({ column }) => column < width),
-  )
+  const mergedInTable = merged.filter(({ column }) => column < width)
+  fillMerged(all, mergedInTable)
 
   const filledRows = all.filter((row) => row.some(Boolean))
   const textsBesideAmounts = filledRows.filter(hasAmount).flatMap(textsOf)
-  const lists = readTables(filledRows, nameTitle)
+  const lists = readTables(all, nameTitle)
   const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
     ? joined(lists)
-    : { titles: [], columns: noColumns, sources: filledRows }
+    : { titles: [], columns: undefined, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
@@ -100,12 +98,11 @@ interface List {
   columns: [names: string, net: string]
 }
 
-const noColumns = { userNameField: '', payAmtField: '' }
-
 function readTables(rows: Row[], nameTitle: string): List[] {
+  const readHalves = (all: Row[], end: number) => halves(all, end).flatMap((half) => readTables(half, nameTitle))
+  const gap = findGap(rows)
+  if (gap) return readHalves(rows, gap)
   const titleRows = findTitleRows(rows, nameTitle)
-  const beside = findTableBeside(rows, titleRows)
-  if (beside) return readHalves(rows, beside, nameTitle)
   const rest = joinHeadings(rows, titleRows)
   const takeRows = (atLeast = 0) => {
     const next = rest.findIndex((row, index) => index >= atLeast && titleRows.has(row))
@@ -120,30 +117,34 @@ function readTables(rows: Row[], nameTitle: string): List[] {
     if (nameColumns.length) {
       titles = withEarlierHeadings(takeTitles(rest, nameColumns), titles)
       const people = takeRows()
-      const gap = findGap(titles, people)
-      if (gap > 0) lists.push(...readHalves([titles, ...people], gap, nameTitle))
-      else lists.push(...readBeside(titles, people, nameColumns, nameTitle))
+      const all = [titles, ...people]
+      const further = findGap(all) || findRepetition(titles, people, nameColumns)
+      if (further) lists.push(...readHalves(all, further))
+      else lists.push(readList(titles, people, nameColumns, nameTitle))
     } else lists.push(unreadable(takeRows(1)))
   }
   return lists
 }
 
-const readHalves = (rows: Row[], column: number, nameTitle: string) =>
-  [rows.map((row) => row.slice(0, column)), rows.map((row) => row.slice(column))].flatMap((half) =>
-    readTables(half, nameTitle),
-  )
+const halves = (rows: Row[], end: number) => [rows.map((row) => row.slice(0, end)), rows.map((row) => row.slice(end))]
 
-/** Finds an empty column between a whole list and another one, which may have different titles. */
-function findGap(titles: Row, people: Row[]) {
-  const texts = textsOf(titles)
-  const isWhole = (titles: string[]) => Object.values(guessColumns({ titles })).every(Boolean)
-  return texts.findIndex(
-    (text, column) =>
-      !text &&
-      !people.some((row) => row[column]) &&
-      isWhole(texts.slice(0, column)) &&
-      bestOf([...nameTitles, ...netTitles], texts.slice(column)),
-  )
+/** Finds an empty column between two lists, which may begin in different rows. Returns 0 if there is none. */
+function findGap(rows: Row[]) {
+  const titleRows = rows.filter((row) => bestOf(netTitles, textsOf(row)))
+  const columns = [...(rows[0] ?? []).keys()]
+  const nets = columns.filter((column) => titleRows.some((row) => isNetTitle(row[column])))
+  const names = nets.length > 1 ? columns.filter((column) => hasNames(rows, column)) : []
+  const between = columns.slice(Math.max(nets[0]!, names[0]!), Math.min(nets.at(-1)!, names.at(-1)!))
+  // A single list may also have such columns on both sides, for example if its heading says "实发".
+  const isWhole = (half: Row[]) => half.some((row) => row.some(isNetTitle) && bestOf(personTitles, textsOf(row)))
+  const isGap = (column: number) => !rows.some((row) => row[column]) && halves(titleRows, column).some(isWhole)
+  return between.find(isGap) ?? 0
+}
+
+/** Whether a column may have a title and names: most of its texts are different words, unlike "店员" or "现金". */
+function hasNames(rows: Row[], column: number) {
+  const texts = rows.flatMap((row) => row[column]?.text ?? [])
+  return new Set(texts.filter((text) => /\p{L}/u.test(text))).size > Math.max(1, texts.length / 2)
 }
 
 const hasAmount = (row: Row) => row.some(showsAmount)
@@ -167,11 +168,11 @@ function findTitleRows(rows: Row[], nameTitle: string) {
       next++
     const columnsWith = (isTitle: (text: string) => boolean) =>
       row.flatMap((cell, column) => (cell && isTitle(bare(cell.text)) ? column : []))
-    const chosen = columnsWith((text) => text === bare(nameTitle))
+    const chosen = found.size && hasAmount(row) ? [] : columnsWith((text) => text === bare(nameTitle))
     const names = [...new Set([...chosen, ...nameTitles.flatMap((kind) => columnsWith((text) => kind.test(text)))])]
     // The first row below titles may explain them.
     const isExplanation = !names.length && found.has(rows[index - 1]!)
-    const isSure = countTitleSigns(row, rows[next]) >= (found.size ? 3 : 1)
+    const isSure = countTitleSigns(row, rows.slice(next, next + 3)) >= (found.size ? 2 : 1)
     if (chosen.length || (isSure && !isExplanation)) found.set(row, names)
   }
   return found
@@ -179,36 +180,23 @@ function findTitleRows(rows: Row[], nameTitle: string) {
 
 /**
  * Counts what speaks for a row of titles: known titles, and different texts above amounts. "员工" isn't counted because it
- * may be somebody's job.
+ * may be somebody's job, nor "产假" or "停薪", which stand beside people on leave.
  */
-function countTitleSigns(row: Row, below: Row = []) {
+function countTitleSigns(row: Row, people: Row[]) {
   const texts = textsOf(row).filter(Boolean)
-  if (bestOf(sureNameTitles, texts)) return 3
-  // A single text is a heading or a remark, and a row with amounts is somebody's.
-  if (texts.length < 2 || hasAmount(row)) return 0
-  const known = texts.filter((text) => /姓名/.test(text) || bestOf(amountTitles, [text]))
-  const aboveAmounts = row.flatMap((cell, column) => (cell && showsAmount(below[column]) ? bare(cell.text) : []))
-  return 2 * known.length + new Set(aboveAmounts.filter((text) => /\p{L}/u.test(text))).size
-}
-
-/**
- * Looks for two tables side by side of which one begins further down, so that its titles are beside a person of the
- * other. Returns the first column of the right table.
- */
-function findTableBeside(rows: Row[], titleRows: TitleRows) {
-  let above: Row = []
-  for (const [row, names] of titleRows) {
-    if (!names.length) continue
-    const person = titleRows.get(above)?.find((column) => row[column] && !names.includes(column))
-    if (person !== undefined && hasAmount(row)) {
-      const [left, right] = [Math.min(person, names[0]!), Math.max(person, names[0]!)]
-      const titles = right === person ? above : row
-      let start = right
-      while (start - 1 > left && titles[start - 1] && !showsAmount(titles[start - 1])) start--
-      return start
-    }
-    above = row
-  }
+  if (bestOf(sureNameTitles, texts)) return 2
+  const paid = people.filter(hasAmount)
+  // Somebody on leave has no amounts, but may have the same job as the next person.
+  const isJob = (cell: Row[number], column: number) => paid.some((person) => cell && cell.text === person[column]?.text)
+  // A single text is a heading or a remark.
+  if (texts.length < 2 || hasAmount(row) || row.some(isJob)) return 0
+  const known = texts.filter((text) => /姓名/.test(text) || bestOf(sureAmountTitles, [text]))
+  const isUntitled = (cell: Row[number], column: number) => showsAmount(cell) && !row[column]
+  // Below the name of a department and its head, some amounts have no title.
+  if (paid[0]?.some(isUntitled)) return 2 * known.length
+  const isAboveAmounts = (_: unknown, column: number) => paid.some((person) => showsAmount(person[column]))
+  const titles = textsOf(row.filter(isAboveAmounts)).filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))
+  return 2 * known.length + new Set(titles).size
 }
 
 /**
@@ -232,6 +220,7 @@ function filled(cell: Cell, row: number, column: number): FilledCell | undefined
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
 const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
+const isNetTitle = (cell: FilledCell | undefined) => !!cell && !!bestOf(netTitles, [cell.text])
 
 /**
  * Copies the text of a merged cell into each of its rows, but not the number: if an amount is merged over several people,
@@ -308,7 +297,7 @@ function joinHeadings(rows: Row[], titleRows: TitleRows) {
  */
 function findHeadings(above: Row, titles: Row, nameColumns: number[]): Row {
   const headingOf = (column: number) => headingOver(column, above, titles)
-  const netColumns = titles.flatMap((cell, column) => (cell && bestOf(netTitles, [cell.text]) ? column : []))
+  const netColumns = titles.flatMap((cell, column) => (isNetTitle(cell) ? column : []))
   const ofSheet = [...nameColumns, ...netColumns].map(headingOf)
   const headings = above.filter((cell) => cell && !ofSheet.includes(cell) && !sheetTexts.test(bare(cell.text)))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
@@ -326,44 +315,43 @@ const sheetTexts = /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|
 const withEarlierHeadings = (titles: Row, earlier: Row) =>
   titles.every((title, column) => !title?.heading && title?.text === earlier[column]?.text) ? earlier : titles
 
-/** Splits lists that stand side by side in the same rows: otherwise two people would share a payslip. */
-function readBeside(titles: Row, rows: Row[], nameColumns: number[], nameTitle: string): List[] {
-  const [first = 0, ...more] = nameColumns
-  const isFilled = (column: number) => rows.some((row) => row[column])
-  const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
-  const again = more.filter((column) => bare(texts[column]!) === bare(texts[first]!))
-  const repeated = again.filter((column) =>
-    rows.every((row) => !row[column] || bare(row[column].text) === bare(row[first]?.text ?? '')),
+/** Finds the column where the titles repeat because a list of other people begins there. Returns 0 if there is none. */
+function findRepetition(titles: Row, people: Row[], [first = 0, ...more]: number[]) {
+  const texts = textsOf(titles).map(bare)
+  // Without an amount between two columns of names, the second may name the supervisors of the people in the first.
+  const next = more.find(
+    (column) =>
+      texts[column] === texts[first] &&
+      !hasSameTexts(column, first, people) &&
+      bestOf(amountTitles, texts.slice(first, column)),
   )
-  // A second column of names begins another list only if there are amounts between the two. Otherwise it may name the
-  // supervisors of the people in the first column.
-  const hasAmounts = (column: number, index: number) =>
-    bestOf(amountTitles, texts.slice(again[index - 1] ?? first, column))
-  const others = again.filter((column, index) => !repeated.includes(column) && hasAmounts(column, index))
-  const starts = [0, ...others.map((column, index) => startOfList(texts, column, others[index - 1] ?? first))]
-  return starts.map((start, listIndex) => {
-    const columns = [...texts.keys()]
-      .slice(start, starts[listIndex + 1])
-      .filter((column) => texts[column] && !repeated.includes(column))
-    const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
-    const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
-    const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
-    const chosen = own.find((title) => bare(title) === bare(nameTitle))
-    return { titles: own, rows: people, columns: [chosen ?? userNameField, payAmtField] }
-  })
+  if (!next) return 0
+  return texts.findLastIndex((text, column) => column < next && text !== texts[first - next + column]) + 1
 }
 
-/**
- * A pay sheet can have several lists of people side by side. Returns the column where the list with the names in
- * `nameColumn` begins: after an empty column, or where the titles of the list to its left repeat.
- */
-function startOfList(titles: string[], nameColumn: number, namesBefore: number) {
-  const gap = titles.lastIndexOf('', nameColumn)
-  const isBetween = !titles.slice(gap + 1, nameColumn).some((title) => titles.includes(title, nameColumn))
-  if (gap > namesBefore && isBetween) return gap + 1
-  let before = 0
-  while (titles[nameColumn - before - 1] === titles[namesBefore - before - 1]) before++
-  return nameColumn - before
+/** Whether all texts of a column are also in another one. */
+const hasSameTexts = (column: number, other: number, rows: Row[]) =>
+  rows.every((row) => !row[column] || bare(row[column].text) === bare(row[other]?.text ?? ''))
+
+function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], nameTitle: string): List {
+  const isFilled = (column: number) => rows.some((row) => row[column])
+  const texts = titles.map((title, column) => title?.text ?? (isFilled(column) ? `第${column + 1}列` : ''))
+  const repeated = more.filter((column) => hasSameTexts(column, first, [titles, ...rows]))
+  const columns = [...texts.keys()].filter((column) => texts[column] && !repeated.includes(column))
+  const own = distinct(columns.map((column) => wholeTitle(texts[column]!, titles[column]?.heading)))
+  const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
+  const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
+  const names = own.find((title) => bare(title) === bare(nameTitle)) ?? userNameField
+  const both = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? NaN)
+  const isOwn = !hasFurtherNames([titles, ...rows], texts, Math.min(...both), Math.max(...both))
+  return { titles: own, rows: people, columns: [names, isOwn ? payAmtField : ''] }
+}
+
+/** Whether people beside this list may have their names behind an empty column, between `start` and `end`. */
+function hasFurtherNames(rows: Row[], texts: string[], start: number, end: number) {
+  const amounts = texts.findIndex((_, column) => column >= start && rows.some((row) => showsAmount(row[column])))
+  const gap = texts.indexOf('', amounts)
+  return gap > 0 && texts.some((_, column) => column > gap && column <= end && hasNames(rows, column))
 }
 
 /**
@@ -462,7 +450,8 @@ const otherNameTitle = /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)
 const personTitles = [...sureNameTitles, otherNameTitle]
 const nameTitles = [...sureNameTitles, /^\*?(户名|员工)(\(\D*\))?[*:]?$/, otherNameTitle]
 const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
-const amountTitles = [...netTitles, /应发|合计|总额/, /工资|金额/]
+const sureAmountTitles = [...netTitles, /应发|合计|总额/]
+const amountTitles = [...sureAmountTitles, /工资|金额/]
 
 /**
  * Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds.
