@@ -7,8 +7,7 @@ import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { handleFailure } from '../shell/failures'
 import { currentPage } from '../shell/stack'
-import type { StackedPage } from '../shell/stackedPage'
-import { addToStoredInput, takeFromStoredInput } from './keepInput'
+import { noteUploads } from './keepInput'
 import { compressPhoto, withoutUnreadablePictures } from './photos'
 import { HandledError, request, type ObjOf } from './request'
 
@@ -132,17 +131,6 @@ export function uploadWhileBusy(teamId: string, file: File, busyText = '上传�
     })
     .finally(stopNoting)
 }
-
-/**
- * Lets `tellLostUploads` know if the phone drops the app while the page has unfinished uploads: their files are lost.
- * Returns a function that ends this.
- */
-export const noteUploads = (page: StackedPage, areUnfinished = () => true) =>
-  addToStoredInput(page, () => 'uploads', areUnfinished)
-
-/** Asks the person to add files again if the phone has dropped the app before they were uploaded. */
-export const tellLostUploads = (page: StackedPage) =>
-  takeFromStoredInput(page, 'uploads') && toast('有文件还没有上传，请重新添加')
 
 /** Address of a file of which only the id is known. */
 export const fileAddress = (teamId: string, fileId: string) => `${siteAddress}/files/${teamId}/${fileId}`

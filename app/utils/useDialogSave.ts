@@ -1,9 +1,7 @@
 import { ref, watch, type Ref } from 'vue'
 import { toast } from '../shell/busy'
-import { useFrame } from '../shell/page'
 import { formIds } from './form/formIds'
 import { keepInput } from './keepInput'
-import { tellLostUploads } from './uploads'
 import { fieldErrorOf, unknownOutcome, useSave, type SaveSettings } from './useSave'
 
 /**
@@ -36,7 +34,6 @@ export function useDialogSave<Draft extends object>(
   }
   const { save } = useSave(sendDraft, { ...settings, ids, isOpen, then: close })
 
-  const { page } = useFrame()
   const inText = () => JSON.stringify(draft.value)
   const first = ref(inText())
   const isChanged = () => isOpen.value && inText() !== first.value
@@ -45,7 +42,6 @@ export function useDialogSave<Draft extends object>(
     () => (isChanged() ? { draft: draft.value, attempts: ids.inDialog(), isOutcomeUnknown } : undefined),
   )
   function putBack() {
-    tellLostUploads(page)
     const stored = takeInput()
     if (!stored) return
     draft.value = stored.draft

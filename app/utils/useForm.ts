@@ -16,8 +16,8 @@ import { formIds, type UnansweredAttempts } from './form/formIds'
 import { useLostReplies, type LostReplySettings } from './form/lostReplies'
 import { mergeOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
 import { useProposedNumbers } from './form/proposedNumbers'
+import { tellLostUploads } from './keepInput'
 import { HandledError } from './request'
-import { tellLostUploads } from './uploads'
 import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'isOpen'> {

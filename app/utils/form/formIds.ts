@@ -34,7 +34,7 @@ export function formIds({ sentAs, tries = [] }: Partial<UnansweredAttempts> = {}
     inDialog: () => ({ sentAs: unanswered.sentAs, timesOpened }),
     /** Call this when a dialog gets back its stored input: another attempt to save it then counts as a repeat. */
     resume(stored: { sentAs: UnansweredAttempts['sentAs']; timesOpened: number }) {
-      unanswered.sentAs = stored.sentAs
+      Object.assign(unanswered.sentAs, stored.sentAs)
       timesOpened = stored.timesOpened
     },
   }
