@@ -86,8 +86,9 @@ test.each([
     await route.fulfill({ response, body: (await response.text()).replace(/"([\d,]+\.\d+|\d{4})"/g, `"${amount}"`) })
   })
   const { cusId = '' } = await samples.ids('crm', 'cus/getList')
-  await phone.open(`${page}?${new URLSearchParams({ teamId: samples.teamOf(product), cusId })}`)
+  // The chart measures the size of texts only when it opens.
   await phone.page.addStyleTag({ content: 'html { text-size-adjust: 160% }' })
+  await phone.openWithin(`${page}?${new URLSearchParams({ teamId: samples.teamOf(product), cusId })}`)
   await phone.sees(shows)
   await phone.hasLoaded()
   expect(await phone.page.evaluate(damagedTexts)).toEqual([])
