@@ -1,8 +1,10 @@
 import { inject, onMounted, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
+import { toast } from './busy'
 import { back, callPageBelow, refreshCurrentPage, settledPage, stack, unsavedInput } from './stack'
 import type { Retryable, StackedPage } from './stackedPage'
+import { takeStoredInput } from './storedInput'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
 export interface Frame {
@@ -51,13 +53,17 @@ interface PageSettings {
   callbacks?: StackedPage['callbacks']
 }
 
-/** Sets the title and callbacks of the page. Returns its address, its query and `close`. */
+/**
+ * Sets the title and callbacks of the page. Returns its address, its query and `close`. Tells the person if the phone has
+ * dropped the app before files of this page were uploaded.
+ */
 export function usePage({ title, callbacks }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
   if (typeof title === 'string') shown.value = title
   // Runs only after the page's setup: `title` may use variables that are defined below this call.
   else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
   Object.assign(page.callbacks, callbacks)
+  if (takeStoredInput(`${page.inputKey} uploads`)) toast('有文件还没有上传，请重新添加')
   return {
     query: page.query,
     params: page.params,

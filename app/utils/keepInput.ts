@@ -1,5 +1,4 @@
 import { onUnmounted, watch } from 'vue'
-import { toast } from '../shell/busy'
 import { useFrame } from '../shell/page'
 import { stack } from '../shell/stack'
 import type { StackedPage } from '../shell/stackedPage'
@@ -20,24 +19,16 @@ function addToStoredInput(page: StackedPage, name: () => string, input: () => un
   return () => page.otherInput.delete(entries)
 }
 
-/** Returns what was stored of the page under this name before the app was loaded anew, but only once. */
-const takeFromStoredInput = (page: StackedPage, name: string) => takeStoredInput(keyOf(page, name))
-
 /**
- * Lets `tellLostUploads` know if the phone drops the app while the page has unfinished uploads: their files are lost.
- * Returns a function that ends this.
+ * Notes that the page has unfinished uploads: if the phone drops the app, `usePage` asks the person to add these files
+ * again. Returns a function that ends this.
  */
 export const noteUploads = (page: StackedPage, areUnfinished = () => true) =>
   addToStoredInput(page, () => 'uploads', areUnfinished)
 
-/** Asks the person to add files again if the phone has dropped the app before they were uploaded. */
-export const tellLostUploads = (page: StackedPage) =>
-  takeFromStoredInput(page, 'uploads') && toast('有文件还没有上传，请重新添加')
-
 /**
  * Keeps input outside of the page's form, such as a comment, if the phone drops the app. `input` returns undefined once
- * it was sent or given up. Returns a function for when the input is shown again: it returns what was stored, but only
- * once, and tells of lost uploads.
+ * it was sent or given up. Returns a function that returns the input from before the app was loaded anew, but only once.
  */
 export function keepInput<Input extends object>(name: () => string, input: () => Input | undefined) {
   const { page } = useFrame()
@@ -47,8 +38,5 @@ export function keepInput<Input extends object>(name: () => string, input: () =>
     () => !input(),
     () => storeInput(stack),
   )
-  return () => {
-    tellLostUploads(page)
-    return takeFromStoredInput(page, name()) as Input | undefined
-  }
+  return () => takeStoredInput(keyOf(page, name())) as Input | undefined
 }

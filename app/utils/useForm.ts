@@ -16,7 +16,6 @@ import { formIds, type UnansweredAttempts } from './form/formIds'
 import { useLostReplies, type LostReplySettings } from './form/lostReplies'
 import { mergeOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
 import { useProposedNumbers } from './form/proposedNumbers'
-import { tellLostUploads } from './keepInput'
 import { HandledError } from './request'
 import { useSave, type SaveSettings } from './useSave'
 
@@ -193,12 +192,6 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   }
   const mergeOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
     mergeOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
-
-  watch(
-    () => form.isReady,
-    (isReady) => isReady && tellLostUploads(page),
-    { immediate: true },
-  )
 
   const ids = formIds(draft?.unanswered ?? stored)
   const lostReplies = useLostReplies(page, content, ids.unanswered, idName, afterLostReply)
