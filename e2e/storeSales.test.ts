@@ -194,6 +194,12 @@ test('a seller who has entered the banknote instead of the price is asked about 
   await fillPopup('扣储值卡', '16.20')
   await tap('保存')
   await sees('多收了20.00元，确定没有找零吗？')
+  await tap('修改收款')
+  await fillPopup('收款金额', '0')
+  await tap('储值卡')
+  await fillPopup('扣储值卡', '0')
+  await tap('保存')
+  await sees('陈小美欠款16.20元，确定没有收款吗？')
 })
 
 test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {

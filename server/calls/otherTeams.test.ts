@@ -77,15 +77,18 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
       return { isRefused: true, why: about.at ? `body refused: ${about.at}` : why }
     }
     const told = reply instanceof Response ? await reply.text() : JSON.stringify(reply)
-    return told.includes(sampleTeam('cash', true).text) ? { harm: 'tells of the other team' } : {}
+    // Some replies repeat the ids of the call.
+    const isIdSent = JSON.stringify(body).includes(foreignIdPrefix)
+    const tells = told.includes(sampleTeam('cash', true).text) || (!isIdSent && told.includes(foreignIdPrefix))
+    return tells ? { harm: 'tells of the other team' } : {}
   } catch (error) {
     return { harm: String((error as Error).cause ?? error) }
   }
 }
 
 /**
- * Sends each body with the team's own ids, which must not list other teams' records either. Then replaces the ids with
- * those of another team, first one at a time, then all at once.
+ * Sends each body with the team's own ids, then without them, because they could hide other teams' records in a list
+ * that shows all teams. Then replaces the ids with those of another team, first one at a time, then all at once.
  *
  * otherTeams.txt lists the calls that are refused even with the own team's ids: for them, this test proves little.
  */
@@ -98,7 +101,8 @@ test('a call with ids of another team neither reads nor changes that team’s re
       const foreign = { ...(await prepareCall(db, one, sampleTeam(own.projectId, true))), ...accessFields(one, body) }
       await db.execute(sql`select set_config('dizi.watched', 'yes', true)`)
       const changed = [...withForeignIds(body, foreign)]
-      for (const sent of [body, ...changed, ...(changed.length > 1 ? [foreign] : [])]) {
+      const withoutIds = Object.fromEntries(Object.entries(body).filter(([name, value]) => value === foreign[name]))
+      for (const sent of [body, withoutIds, ...changed, ...(changed.length > 1 ? [foreign] : [])]) {
         const { isRefused, why, ...outcome } = await outcomeOf(db, one, own, sent as Body)
         if (isRefused && sent === body) notReached.push(`${routePatternOf(one).padEnd(40)} ${why}`)
         if (outcome.harm) harm[one.path] = { ...outcome, body: sent }

@@ -1,10 +1,9 @@
 import { and, desc, eq } from 'drizzle-orm'
 import * as v from 'valibot'
-import { attendanceApplicationTypes } from '../../../rules/attend'
-import type { YesNo } from '../../database/columns'
+import { attendanceApplicationTypes, type ApplicationSpan } from '../../../rules/attend'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, recordGuard, supervisor } from '../../calls/guards'
+import { anyMember, recordGuard, supervisor, type Team } from '../../calls/guards'
 import { refuse, refuseGone } from '../../calls/refusal'
 import {
   applicationFilterFields,
@@ -100,34 +99,45 @@ const content = {
   copyToUserIds: v.optional(fields.ids, ''),
   ifDraft: v.optional(fields.yesNo, 'N'),
 }
+type Content = v.InferOutput<v.ObjectSchema<typeof content, undefined>>
+
 const planOf = ({ approverUserIds, copyToUserIds }: Record<'approverUserIds' | 'copyToUserIds', string[]>) => ({
   approvers: approverUserIds.map((userId) => ({ userId })),
   copyTo: copyToUserIds,
 })
-const messageOf = (ifDraft: YesNo) => (ifDraft === 'Y' ? '保存成功' : '提交成功')
+
+/** If a "补卡" was ended early, says so: otherwise, people might go home without clocking out. */
+function messageOf(team: Team, { ifDraft, endDate, endAmPm }: Content, span: ApplicationSpan) {
+  const done = ifDraft === 'Y' ? '保存成功' : '提交成功'
+  const stored = toSpanReply(team, span)
+  const isWhole = stored.endDate === endDate && stored.endAmPm === endAmPm
+  return isWhole ? done : `${done}，还没到时间的请照常打卡`
+}
 
 export const create = command(anyMember, content, async ({ db, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   const { team } = membership
+  const span = parseSpan(team, bukaType, body)
   const [begun] = await db
     .insert(attendBuka)
-    .values({ teamId: team.teamId, bukaType, remark, ...parseSpan(team, bukaType, body) })
+    .values({ teamId: team.teamId, bukaType, remark, ...span })
     .returning({ bukaId: attendBuka.bukaId })
   await saveOrSubmitFlow(db, membership, begun!.bukaId, planOf(body), ifDraft === 'Y')
   await notifyOfAttendanceApplication(db, membership, begun!.bukaId)
-  return saved({ ...begun!, ifDraft }, messageOf(ifDraft))
+  return saved({ ...begun!, ifDraft }, messageOf(team, body, span))
 })
 
 /** Saves a draft, or hands it in. */
 export const update = overwrite(applicant, content, async ({ db, record, ...membership }, body) => {
   const { bukaType, remark, ifDraft } = body
   await saveOrSubmitFlow(db, membership, record.bukaId, planOf(body), ifDraft === 'Y')
+  const span = parseSpan(membership.team, bukaType, body)
   await db
     .update(attendBuka)
-    .set({ bukaType, remark, ...parseSpan(membership.team, bukaType, body) })
+    .set({ bukaType, remark, ...span })
     .where(eq(attendBuka.bukaId, record.bukaId))
   await notifyOfAttendanceApplication(db, membership, record.bukaId)
-  return saved(null, messageOf(ifDraft))
+  return saved(null, messageOf(membership.team, body, span))
 })
 
 /** Corrects the dates of an approved application. */

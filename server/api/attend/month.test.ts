@@ -139,7 +139,7 @@ test('a forgotten clock-in can only be made up for once its time has come in the
     const span = { startDate: '2031-04-02', startAmPm: 'am', endDate: '2031-04-02', endAmPm: 'pm' }
     return (await zhou('/attend/buka/create', { teamId, bukaType, ...span, approverUserIds: zhao.userId })).msg
   }
-  expect(await file('补卡')).toBe('提交成功')
+  expect(await file('补卡')).toBe('提交成功，还没到时间的请照常打卡')
   await lin('/attend/team/updateTimeZone', { teamId, timeZone: '7' })
   expect(await file('补卡')).toBe('4月2日的这个时段还没到打卡时间，不能补卡')
   expect(await file('外出')).toBe('提交成功')
