@@ -206,6 +206,28 @@ test('a comment comes back until it is sent or given up, and is saved once', asy
   expect(await comment.inputValue(), 'after giving up').toBe('')
 })
 
+test('what was typed in a customer’s menu comes back there, each text in its own field', async () => {
+  const { page } = phone
+  const followUp = page.getByPlaceholder('快速填写跟进')
+  const reason = page.getByPlaceholder('取消原因')
+  async function dropAndOpenMenu() {
+    await dropApp()
+    await page.locator('.record').first().getByLabel('更多').click()
+  }
+  await phone.open(`/crm/cus/main_claim?teamId=${samples.teamOf('crm')}`)
+  await dropAndOpenMenu()
+  await followUp.fill('周五再联系')
+  await dropAndOpenMenu()
+  await expect.poll(() => followUp.inputValue()).toBe('周五再联系')
+  await followUp.fill('')
+  await phone.tap('丢公海')
+  await reason.fill('不在我的片区')
+  await dropAndOpenMenu()
+  expect(await followUp.inputValue()).toBe('')
+  await phone.tap('丢公海')
+  await expect.poll(() => reason.inputValue()).toBe('不在我的片区')
+})
+
 test('a form says that a photo wasn’t uploaded yet when the app was dropped', async () => {
   const { page } = phone
   await phone.open(`/cash/rec/edit_out?teamId=${samples.teamOf('cash')}`)

@@ -35,7 +35,7 @@ export function useDialogSave<Draft extends object>(
   const { save } = useSave(sendDraft, { ...settings, ids, isOpen, then: close })
 
   const inText = () => JSON.stringify(draft.value)
-  const first = ref(inText())
+  const first = ref('')
   const isChanged = () => isOpen.value && inText() !== first.value
   const takeInput = keepInput(
     () => `${settings.about?.() ?? ''} ${first.value}`,
@@ -49,12 +49,13 @@ export function useDialogSave<Draft extends object>(
     isOutcomeUnknown = stored.isOutcomeUnknown
     if (isOutcomeUnknown) toast(unknownOutcome)
   }
-  watch(isOpen, () => {
+  function begin() {
     mistake.value = ''
     isOutcomeUnknown = false
     first.value = inText()
     if (isOpen.value) putBack()
-  })
+  }
+  watch(isOpen, begin, { immediate: true })
 
   async function mayClose(action: string) {
     if (action === 'confirm') mistake.value = await fieldErrorOf(save())
