@@ -77,7 +77,7 @@ async function outcomeOf(db: Database, { endpoint, projectId, path }: FoundEndpo
       return { isRefused: true, why: about.at ? `body refused: ${about.at}` : why }
     }
     const told = reply instanceof Response ? await reply.text() : JSON.stringify(reply)
-    // Some replies repeat the ids of the call.
+    // A reply may repeat the ids of the call.
     const isIdSent = JSON.stringify(body).includes(foreignIdPrefix)
     const tells = told.includes(sampleTeam('cash', true).text) || (!isIdSent && told.includes(foreignIdPrefix))
     return tells ? { harm: 'tells of the other team' } : {}
