@@ -260,6 +260,11 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
       },
     }`)
   await context.addInitScript({ path: 'node_modules/@capacitor/android/capacitor/src/main/assets/native-bridge.js' })
+  // Android turns what plugins get into JSON, but iPhones clone it, which fails for Vue's reactive objects.
+  await context.addInitScript(`{
+    const { toNative } = Capacitor
+    Capacitor.toNative = (plugin, method, options, callback) => toNative(plugin, method, structuredClone(options), callback)
+  }`)
 
   await context.route('https://localhost/**', async (route) => {
     const path = new URL(route.request().url()).pathname.slice(1)

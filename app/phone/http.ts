@@ -40,7 +40,11 @@ async function send(path: string, method: string, { headers, ...options }: Omit<
   return response
 }
 
-const asJson = (data?: object) => ({ headers: { 'Content-Type': 'application/json' }, data })
+/** Copies the data, because iPhones can't pass Vue's reactive objects to plugins: the request would never be sent. */
+const asJson = (data?: object) => ({
+  headers: { 'Content-Type': 'application/json' },
+  data: data && JSON.parse(JSON.stringify(data)),
+})
 
 async function asForm(file: File): Promise<Omit<HttpOptions, 'url'>> {
   const value = await new Promise<string>((resolve, reject) => {
