@@ -55,18 +55,16 @@ async function askForFingerprint() {
 }
 
 /**
- * Lets an iPhone show snapshots of the app in the list of open apps and during the swipe back, or stops both. While the
- * swipe is off, the iPhone doesn't take any for it.
+ * Lets an iPhone show snapshots of the app in the list of open apps and during the swipe back, or stops both; see
+ * scripts/AppViewController.swift.
  */
-async function allowSnapshots(isAllowed: boolean) {
+function allowSnapshots(isAllowed: boolean) {
   const { webkit } = window as unknown as IphoneWindow
-  // Updates also reach older apps from the store, which lack this message handler and the plugin.
+  // Updates also reach older apps from the store, which lack this message handler.
   webkit.messageHandlers.swipeBack?.postMessage(isAllowed)
-  const { PrivacyScreen } = await import('@capacitor/privacy-screen')
-  await (isAllowed ? PrivacyScreen.disable() : PrivacyScreen.enable()).catch(() => undefined)
 }
 
 interface IphoneWindow {
-  /** Receivers of messages in the app's Swift code; see scripts/AppViewController.swift. */
+  /** Receivers of messages in the app's Swift code. */
   webkit: { messageHandlers: { swipeBack?: { postMessage(isOn: boolean): void } } }
 }
