@@ -55,7 +55,8 @@ export async function compressPhoto(file: File, size: PhotoSize = { longerEdge: 
 
 async function redraw(file: File, { longerEdge, shorterEdge = 0, isAlwaysJpeg }: PhotoSize) {
   // Only `loadPicture` opens incomplete photos. Pictures in a format that this phone can't read are uploaded unchanged.
-  const picture = await createImageBitmap(file)
+  // iOS 15 would lay upright photos on their side. It doesn't know this option and throws, so `loadPicture` opens them.
+  const picture = await createImageBitmap(file, { imageOrientation: 'from-image' })
     .catch(() => loadPicture(file))
     .catch(() => undefined)
   if (!picture) return file
