@@ -94,6 +94,21 @@ test('sessions, pictures, files, links and the back button work in the phone app
   await expect.poll(phone.isHidden).toBe(true)
 })
 
+test('a link to a page cancels an open question, but WeChat’s replies don’t', async () => {
+  const { sessionId, teamId } = await findTeam('cash')
+  const { obj: expenses } = await server.post('/cash/rec/getList', { teamId, inOut: 'out' }, sessionId)
+  await phone.restart(`cash/rec/info_out?teamId=${teamId}&recId=${expenses.list[0].recId}`)
+  await phone.tap('删除')
+  await phone.sees('确定要删除吗?')
+  await phone.sendEvent('appUrlOpen', { url: `${site}/app/wx1/oauth?code=1&state=2` })
+  await phone.page.waitForTimeout(500)
+  await phone.sees('确定要删除吗?')
+
+  await phone.sendEvent('appUrlOpen', { url: `${site}/office/home/main?goto=%2Foffice%2Fproject%2Flanhe` })
+  await expect.poll(phone.title).toBe('dizi')
+  await expect.poll(() => phone.shown('确定要删除吗?').count()).toBe(0)
+})
+
 test('an update is installed with one tap, and the person stays signed in', async () => {
   await openVersions({ areNewer: true })
   await phone.tap('系统升级')
@@ -350,6 +365,20 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
   await phone.leaveForAWhile()
   await phone.sees('指纹验证失败T.T')
   expect(await phone.shown('您还没有任何工资记录').count()).toBe(0)
+})
+
+test('a payslip below another page asks for the fingerprint after going back', async () => {
+  const { teamId, teamName } = await findTeam('salary')
+  phone.touch('own')
+  await phone.restart(`salary/teamsalary/main?teamId=${teamId}`)
+  await expect.poll(phone.title).toBe(teamName)
+  await phone.sendEvent('appUrlOpen', { url: `${site}/office/project/lanhe` })
+  await expect.poll(phone.title).toBe('dizi')
+
+  phone.touch('foreign')
+  await phone.leaveForAWhile()
+  await phone.sendEvent('backButton')
+  await phone.sees('指纹验证失败T.T')
 })
 
 test('after the phone has ended the app, unsaved input comes back with its pages, within a day', async () => {

@@ -5,8 +5,9 @@ import { SplashScreen } from '@capacitor/splash-screen'
 import { CapacitorUpdater } from '@capgo/capacitor-updater'
 import { watch, type App as VueApp } from 'vue'
 import { loginPath } from '../shell/failures'
-import { closeOverlay } from '../shell/overlays'
-import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
+import { cancelQuestions, closeOverlay } from '../shell/overlays'
+import { back, currentPage, hasPage, homePath, open, stack, start } from '../shell/stack'
+import { pause } from '../utils/pause'
 import { loadFile } from './http'
 import { autoLockPersonalPages } from './lock'
 import { isIphoneApp, siteAddress } from './platform'
@@ -40,14 +41,17 @@ export async function startPhoneApp(app: VueApp) {
 const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(currentPage()!.path)
 
 /**
- * Opens the page to which a link from another app leads. Ignores links that don't begin with the server's address, such
- * as those by which WeChat reports that the person has signed in or shared a page.
+ * Opens the page to which a link from another app leads. Ignores links that lead to no page, such as those by which WeChat
+ * reports that the person has signed in or shared a page. On iPhones, these also begin with the server's address.
  */
-function openLink(link: string) {
+async function openLink(link: string) {
   if (!link.startsWith(`${siteAddress}/`)) return
   const { pathname, search, searchParams } = new URL(link)
   const route = pathname === homePath ? searchParams.get('goto') : pathname + search
-  if (route) open(route)
+  if (!route || !hasPage(route)) return
+  // Once a question is cancelled, the page that has asked it may go back, which would close the new page instead.
+  if (cancelQuestions()) await pause(300)
+  open(route)
 }
 
 /** Scrolls to the field being typed in when the keyboard makes the screen shorter. */
