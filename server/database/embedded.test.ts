@@ -41,3 +41,19 @@ test('opening a database closes its folder to other users, and an error says why
   rmSync(join(database, 'base/5/PG_VERSION'))
   expect(await reason()).toBe('"base/5" is not a valid data directory')
 })
+
+test('if the disk is full, the process ends instead of freezing at the next query', async () => {
+  const fullFolder = join(dirname(folder), 'full')
+  const { db } = await openDatabase({ url: '', folder: fullFolder })
+  const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
+  const say = vi.spyOn(console, 'error').mockImplementation(() => {})
+  // The next write needs a new file of the database's log.
+  await db.execute(sql`select pg_switch_wal()`)
+  const write = vi.spyOn(fs, 'writeSync').mockImplementation(() => {
+    throw Object.assign(new Error(), { code: 'ENOSPC' })
+  })
+  await expect(db.execute(sql`select nextval('record_ids')`)).rejects.toThrow()
+  expect(exit).toHaveBeenCalledWith(1)
+  expect(say.mock.calls).toEqual([[`数据库已停止：磁盘已满（${join(fullFolder, 'database')}），请腾出空间`]])
+  for (const mock of [exit, say, write]) mock.mockRestore()
+})

@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import { casing, randomPageCost, type Database, type OpenDatabase } from './handle'
 import { settings } from '../settings'
 import { denyOtherUsers } from '../dataFolder'
+import { exitWithReason } from '../exitWithReason'
 import { lockFolder } from './folderLock'
 import { logFailure } from '../log'
 
@@ -48,6 +49,7 @@ async function openOnDisk(folder: string) {
   await requireAccess(folder)
   const quickButUnsafe = '-F'
   let lastWords = ''
+  let isOpen = false
   const client = await PGlite.create({
     fs: new SyncedFiles(folder),
     startParams: [
@@ -56,11 +58,14 @@ async function openOnDisk(folder: string) {
     ],
     onStderr(line) {
       lastWords = /(?:FATAL|PANIC): +(.+)/.exec(line)?.[1] ?? lastWords
+      // After a panic, such as on a full disk, the next query would loop forever and freeze the whole server.
+      if (isOpen && line.includes('PANIC:')) exitWithReason(reasonOf(new Error(), lastWords, folder), '数据库已停止：')
       return true
     },
   }).catch((error) => {
     throw reasonOf(error, lastWords, folder)
   })
+  isOpen = true
   if (isNew) await syncAll(folder)
   return client
 }
