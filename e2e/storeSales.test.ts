@@ -124,6 +124,7 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   // 陈小美 has paid everything. 马惊蛰 owes money for one sale, and waits for the goods of another.
   await tap('待付款')
   await sees('欠款:575.00')
+  await sees('欠款：575.00')
   await lin.hasLoaded()
   expect(await lin.shown('陈小美').count()).toBe(0)
 
@@ -200,6 +201,18 @@ test('a seller who has entered the banknote instead of the price is asked about 
   await fillPopup('扣储值卡', '0')
   await tap('保存')
   await sees('陈小美欠款16.20元，确定没有收款吗？')
+  await tap('记为欠款')
+  await sees('保存成功')
+
+  await tap('编辑')
+  await tap('保存')
+  await sees('保存成功')
+  await tap('编辑')
+  await tap('手动添加')
+  await add('草莓奶油蛋糕')
+  await tap('确定')
+  await tap('保存')
+  await sees('陈小美欠款140.40元，确定没有收款吗？')
 })
 
 test('after a lost reply, the person chooses whether to correct the saved sale or to make another one', async () => {

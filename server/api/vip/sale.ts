@@ -27,7 +27,7 @@ import { sale } from '../../tables/vip'
 const reader = permit('sale_read')
 const editor = permit('sale_edit')
 
-/** A page of the sales that match the filter, with the total of all that match. */
+/** A page of the sales that match the filter, with the total of all that match and, if there is a filter, their debts. */
 export const getListWithItem = query(
   reader,
   { ...documentFilters, ifSd: fields.yesNoOrBoth, ifRec: fields.yesNoOrBoth, ...documentPaging },
@@ -45,12 +45,14 @@ export const getListWithItem = query(
     const sales = await readSales(db, matches, asked)
     // Other programs take any text in `arAmt` except "" for a debt, even "0.00", and older apps fail to format "".
     const list = sales.map((each) => ({ ...each, arAmt: Number(each.arAmt) ? each.arAmt : 0 }))
-    if (!filters) return { list, saleAmt: (await totalOfDocuments(db, team, 'sale')).amount }
-    const [totals] = await db
-      .select({ saleAmt: sql<Money>`coalesce(sum(${sale.saleAmt}), 0.00)::text` })
-      .from(sale)
-      .where(matches)
-    return { list, ...totals! }
+    const sums = {
+      saleAmt: sql<Money>`coalesce(sum(${sale.saleAmt}), 0.00)::text`,
+      arAmt: sql<Money>`coalesce(sum(${sale.arAmt}) filter (where ${isOwed}), 0.00)::text`,
+    }
+    const totals: { saleAmt: Money; arAmt?: Money } = filters
+      ? (await db.select(sums).from(sale).where(matches))[0]!
+      : { saleAmt: (await totalOfDocuments(db, team, 'sale')).amount }
+    return { list, ...totals }
   },
 )
 
