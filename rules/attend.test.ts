@@ -109,6 +109,20 @@ test.each<Case>([
     reads: '正常#1 补卡#1',
   },
   {
+    it: '“补卡” from Friday to Monday doesn’t count the weekend',
+    isDayOff: true,
+    clocks: '- -',
+    applications: ['补卡 2024-03-04 pm ~ 2024-03-06 am'],
+    reads: '#1 #1',
+  },
+  {
+    it: '“补卡” for a day off on which the member worked, but never clocked',
+    isDayOff: true,
+    clocks: '- -',
+    applications: [`补卡 ${wholeDay}`],
+    reads: '补卡#1 补卡#1',
+  },
+  {
     it: 'a trip on a day off',
     isDayOff: true,
     clocks: '- -',

@@ -182,7 +182,7 @@ function slotRecord({ place, isIn, due }: RequiredClocking, day: MemberDay): Clo
   let isMadeUp = false
   for (const application of day.applications) {
     if (!covers(application, day.recDate, place)) continue
-    const explained = explain(status, application.bukaType, day.isDayOff)
+    const explained = explain(status, application, day)
     if (explained !== status || !bukaId) bukaId = application.bukaId
     status = explained
     isMadeUp ||= status === '补卡'
@@ -234,11 +234,18 @@ export function withoutFuture(
   return { ...span, endDate: previousDay(now.day), endPlace: slots.at(-1)!.place }
 }
 
-/** Returns the status of a clock-in or clock-out after an application of this type was approved. */
-function explain(status: string, bukaType: AttendanceApplicationType, isDayOff: boolean) {
+/** Returns the status of a clock-in or clock-out after this application was approved. */
+function explain(
+  status: string,
+  { bukaType, startDate, endDate }: ApprovedApplication,
+  { recDate, clocks, isDayOff }: MemberDay,
+) {
   switch (bukaType) {
-    case '补卡':
-      return ['', '缺卡', '迟到', '早退'].includes(status) ? '补卡' : status
+    case '补卡': {
+      // From Friday to Monday, only those who worked at the weekend can have forgotten to clock there.
+      const hasWorked = clocks.length > 0 || [startDate, endDate].includes(recDate)
+      return ['缺卡', '迟到', '早退'].includes(status) || (!status && hasWorked) ? '补卡' : status
+    }
     case '加班':
       // Overtime excuses neither coming late nor forgetting to clock in or out.
       return ['正常', '补卡', '休假上班', '休假下班'].includes(status) ? '加班' : status
