@@ -1,4 +1,4 @@
-import { eq } from 'drizzle-orm'
+import { and, eq } from 'drizzle-orm'
 import { strFromU8, unzipSync } from 'fflate'
 import { readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
@@ -7,7 +7,7 @@ import { sentMessages } from '../../external/standIns'
 import { openSampleTeam, type Caller } from '../../testing/server'
 import { settings } from '../../settings'
 import { cabinetLink } from '../../tables/filing'
-import { team } from '../../tables/teams'
+import { team, teamMember } from '../../tables/teams'
 
 const { testServer, lin, zhao, sun, zhou, wu, teamId } = await openSampleTeam('filing')
 
@@ -228,6 +228,14 @@ test('a link opens the file for anybody, as long as the member who shared it may
   expect([(await open(linkId)).status, (await download()).status]).toEqual([404, 404])
   await permit(sun.userId)
   expect((await download()).status).toBe(200)
+  const setMember = (ifValue: 'Y' | 'N') =>
+    testServer.db
+      .update(teamMember)
+      .set({ ifValue })
+      .where(and(eq(teamMember.teamId, teamId), eq(teamMember.userId, sun.userId)))
+  await setMember('N')
+  expect([(await open(linkId)).status, (await download()).status], 'the link of a former member').toEqual([404, 404])
+  await setMember('Y')
   await testServer.db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, teamId))
   const lasting = await testServer.server.request(`/files/${teamId}/${fileId}`)
   expect([(await download()).status, lasting.status]).toEqual([404, 404])
