@@ -78,14 +78,20 @@ test('a notice can’t be published until the editor of its text has loaded', as
 })
 
 test('a newer version of the app on the server doesn’t discard what was typed', async () => {
-  await phone.page.route('/', (route) => route.fulfill({ body: '<script src="/assets/newer.js"></script>' }))
+  const { page } = phone
+  const name = page.getByPlaceholder('请输入').nth(1)
+  await page.route('/', (route) => route.fulfill({ body: '<script src="/assets/newer.js"></script>' }))
   await lose('RegionWheels-*.js', async () => {
     await open('/crm/cus/edit')
     await chooseRegion()
     await phone.tap('继续填写')
+    expect(await name.inputValue()).toBe('晨光花店')
+    await phone.tap('重试')
+    const reloads = page.waitForEvent('load')
+    await phone.tap('重新加载')
+    await reloads
   })
-  await phone.sees('重试')
-  await phone.tap('重试')
+  await phone.tap('地区')
   await appears('.van-picker-column')
-  expect(await phone.page.getByPlaceholder('请输入').nth(1).inputValue()).toBe('晨光花店')
+  expect(await name.inputValue()).toBe('晨光花店')
 })

@@ -414,7 +414,21 @@ test('after the phone has ended the app, unsaved input comes back with its pages
   await phone.restart()
   await isFirstPage()
 
-  await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
+  const openForm = () => phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
+  await openForm()
+  await detail.fill('打车去码头')
+  await phone.leaveForAWhile()
+  await phone.sendEvent('backButton')
+  await phone.tap('离开')
+  await isFirstPage()
+  // The phone ends the app without telling it.
+  await phone.page.evaluate(() =>
+    addEventListener('visibilitychange', (event) => event.stopImmediatePropagation(), true),
+  )
+  await phone.restart()
+  await isFirstPage()
+
+  await openForm()
   await detail.fill('打车去码头')
   await phone.restart('', 25)
   await isFirstPage()

@@ -1,7 +1,7 @@
 import appPackage from '@/rules/appPackage.json'
 import { whileBusy } from '../shell/busy'
 import { confirm, tell } from '../shell/dialogs'
-import { forgetUnsaved, unsavedAnywhere } from '../shell/stack'
+import { prepareReload, unsavedAnywhere } from '../shell/stack'
 import { isPhoneApp, siteAddress } from './platform'
 
 const folder = `${siteAddress}/appUpgrade`
@@ -74,7 +74,7 @@ export async function installUpdate({ published, proof }: Versions) {
   })
   await tell(failure ?? '应用资源更新完成！', { title: '' })
   if (failure) return
-  forgetUnsaved()
+  prepareReload()
   await CapacitorUpdater.reload()
 }
 

@@ -4,7 +4,7 @@ import { HandledError } from '../utils/request'
 import { toast, whileBusy } from './busy'
 import { confirm } from './dialogs'
 import { beforeSave, cancelSave, useFrame } from './page'
-import { forgetUnsaved, unsavedAnywhere } from './stack'
+import { prepareReload, unsavedAnywhere } from './stack'
 
 /**
  * Wraps code that isn't loaded until it is needed. `retry` loads it, also the first time, and `value` then holds it.
@@ -107,7 +107,7 @@ async function reloadIfOutdated() {
       cancelButtonText: '继续填写',
     }).finally(() => (isAsking = false))
     if (!reloads) return
-    forgetUnsaved()
+    prepareReload()
   }
   window.location.reload()
 }

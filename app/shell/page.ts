@@ -1,10 +1,9 @@
 import { inject, onMounted, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
-import { toast } from './busy'
+import { keepInput } from './keepInput'
 import { back, callPageBelow, refreshCurrentPage, settledPage, stack, unsavedInput } from './stack'
 import type { Retryable, StackedPage } from './stackedPage'
-import { takeStoredInput } from './storedInput'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
 export interface Frame {
@@ -53,17 +52,13 @@ interface PageSettings {
   callbacks?: StackedPage['callbacks']
 }
 
-/**
- * Sets the title and callbacks of the page. Returns its address, its query and `close`. Tells the person if the phone has
- * dropped the app before files of this page were uploaded.
- */
+/** Sets the title and callbacks of the page. Returns its address, its query and `close`. */
 export function usePage({ title, callbacks }: PageSettings = {}) {
   const { page, title: shown } = useFrame()
   if (typeof title === 'string') shown.value = title
   // Runs only after the page's setup: `title` may use variables that are defined below this call.
   else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
   Object.assign(page.callbacks, callbacks)
-  if (takeStoredInput(`${page.inputKey} uploads`)) toast('有文件还没有上传，请重新添加')
   return {
     query: page.query,
     params: page.params,
@@ -96,19 +91,21 @@ export function askBeforeLosing<Input>(
   input = result as () => Input,
 ) {
   const { page } = useFrame()
-  const { unsavedNotice: noticeOfForm, inputToStore: inputOfForm } = page
-  const { picked } = (page.storedInput ?? {}) as { picked?: { first: string; input: Input } }
+  const { unsavedNotice: noticeOfForm } = page
   const inText = () => JSON.stringify(result())
   let first: string
+  const isChanged = () => inText() !== first
+  const kept = keepInput(
+    () => isChanged() && { first, input: input() },
+    () => 'picked',
+  )
   onMounted(() => {
     // Vant's fields turn numbers and null into texts when they are mounted: that must not count as a change.
     first = inText()
-    if (picked?.first === first) putBack(picked.input)
-    // A form still needs its own part of the stored input.
-    if (!inputOfForm) page.storedInput = undefined
+    const earlier = kept.takeEarlier()
+    if (earlier?.first === first) putBack(earlier.input)
   })
-  page.inputToStore = () => ({ ...(inputOfForm?.() as object), picked: { first, input: input() } })
-  page.unsavedNotice = () => noticeOfForm?.() || (inText() === first ? '' : unsavedInput)
+  page.unsavedNotice = () => noticeOfForm?.() || (isChanged() ? unsavedInput : '')
 }
 
 /** Runs `handler` when the person returns to the page or the app refreshes it, but not when the page first opens. */

@@ -2,7 +2,7 @@ import { ref, shallowReactive, type App } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { keepStoredInput, storeInput, takeStoredInput } from './storedInput'
+import { earlierInput, forgetInputIfReopened, storeInput } from './storedInput'
 import { closeOverlay } from './overlays'
 import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
@@ -27,8 +27,12 @@ export function unsavedAnywhere() {
   return notices.map((notice) => notice?.()).find(Boolean) ?? ''
 }
 
-/** Lets the app reload without a question from the browser, after the person has agreed to lose what is unsaved. */
-export function forgetUnsaved() {
+/**
+ * Must be called before the app reloads itself, after the person has agreed. Stores their input, and keeps the browser from
+ * asking them again.
+ */
+export function prepareReload() {
+  storeInput(stack)
   for (const page of stack) page.unsavedNotice = undefined
   lastingNotices.clear()
 }
@@ -216,9 +220,12 @@ router.afterEach((to, _from, failure) => {
   }
   const awaited = callbackNeededBy(currentPage()!)
   if (awaited && !stack.at(-2)?.callbacks[awaited]) {
-    keepStoredInput(currentPage()!)
+    // The person hasn't opened this page again yet: when they do, its input is still there.
+    earlierInput[currentPage()!.inputKey] ??= null
     return back()
   }
+  // After a crash, a form that was given up would otherwise come back.
+  storeInput(stack)
   coverTappedPlace()
   refreshCurrentPage()
 })
@@ -270,6 +277,7 @@ function pageAt(
 ): StackedPage {
   const query = { ...to.query } as Record<string, string>
   const inputKey = below && isPicker({ query }) ? `${below.inputKey} ${to.fullPath}` : key
+  forgetInputIfReopened(inputKey)
   return {
     key,
     inputKey,
@@ -287,7 +295,6 @@ function pageAt(
     onShow: [],
     shownData: new Set(),
     retryables: shallowReactive(new Set()),
-    otherInput: new Set(),
-    storedInput: takeStoredInput(inputKey),
+    inputs: new Set(),
   }
 }

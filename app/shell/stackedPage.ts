@@ -39,12 +39,8 @@ export interface StackedPage {
   unsavedNotice?: () => string
   /** Whether the form was sent without getting a reply: it may have been saved. */
   isOutcomeUnknown?: boolean
-  /** Returns the page's unsaved input, which is stored while the app lies in the background. */
-  inputToStore?: () => unknown
-  /** Functions that return unsaved input outside of the page's form, such as a comment, with its key in the storage. */
-  readonly otherInput: Set<() => [key: string, input: unknown][]>
-  /** Input to put back into the page: from before the app was loaded anew, or from a form that was saved unnoticed. */
-  storedInput?: unknown
+  /** Functions that return what `keepInput` keeps, such as a comment, with its key in the device's storage. */
+  readonly inputs: Set<() => readonly [key: string, input: unknown]>
   /** Message for people who are no longer in the page's team. */
   notMemberNotice?: { message: string; confirmButtonText: string }
 }

@@ -1,7 +1,7 @@
 /**
  * Cheap phones drop the app while it lies in the background, and load it anew. The unsaved input of all open pages is
- * stored meanwhile: each page gets it back when it opens again. Pickers get it only when the person opens them again,
- * and a form that led to WeChat's sign-in page only after the person has signed in.
+ * stored meanwhile: `keepInput` names what to store. A form gets it back when its page opens again, a picker or dialog only
+ * when the person opens it again, and a form that led to WeChat's sign-in page only after the person has signed in.
  */
 
 import { isPhoneApp } from '../phone/platform'
@@ -15,7 +15,7 @@ const person = () => getValue<string>('ALL', 'userId')
 
 interface StoredInput {
   userId?: string
-  /** Input by the page's `inputKey`; null if nothing on the page was unsaved. */
+  /** Unsaved input by its key (see `keepInput`), and null for each open page whose form had none. */
   pages: Record<string, unknown>
   /** The pages that were open, from the lowest to the one on top. Only the phone app stores them. */
   opened?: { key: string; route: string }[]
@@ -32,43 +32,51 @@ function readStored(): StoredInput {
   return { pages: {} }
 }
 
-/** What was stored before the app was loaded anew. */
-export const earlierInput = readStored()
-/** Input from before the app was loaded anew, until its page opens again. */
-const stored = earlierInput.pages
-const owner = person()
+/** What was stored before the app was loaded anew. `earlierInput` loses whatever a form, picker or dialog has got back. */
+export const { pages: earlierInput, opened: earlierPages = [], time: earlierTime = 0 } = readStored()
 
-/** Returns the input that a page had before the app was loaded anew, but only once: later, it would be outdated. */
-export function takeStoredInput(inputKey: string) {
-  if (person() !== owner) return undefined
-  // The person has left this page since, and opens it from the beginning: so do the pickers above it.
-  if (!(inputKey in stored)) {
-    for (const key of Object.keys(stored)) if (key.startsWith(`${inputKey} `)) delete stored[key]
-  }
-  const input = stored[inputKey] ?? undefined
-  delete stored[inputKey]
-  return input
+export function forgetEarlierInput(keys = Object.keys(earlierInput)) {
+  for (const key of keys) delete earlierInput[key]
 }
 
-/** Keeps the input of a page that closes by itself, until the person opens the page again. */
-export const keepStoredInput = ({ inputKey, storedInput = null }: StackedPage) => (stored[inputKey] = storedInput)
+const keysAbove = (inputKey: string) => Object.keys(earlierInput).filter((key) => key.startsWith(`${inputKey} `))
 
 /**
- * Stores the unsaved input of these pages, in place of what was stored before. Forms call this when they are sent and
- * when the reply arrives: after a crash, a saved form would otherwise come back as unsaved.
+ * Must be called when a page opens. If it has already been open since the app was loaded anew, the person has left it, and it
+ * starts from the beginning: so do the pickers above it.
+ */
+export function forgetInputIfReopened(inputKey: string) {
+  if (!(inputKey in earlierInput)) forgetEarlierInput(keysAbove(inputKey))
+  if (earlierInput[inputKey] === null) delete earlierInput[inputKey]
+}
+
+/** Key of a page's unfinished uploads, which can't be stored: the person has to choose the files again. */
+export const keyOfUploads = ({ inputKey }: StackedPage) => `${inputKey} uploads`
+
+/** Returns a message about earlier input that the page doesn't show, such as a comment; "" if there is none. */
+export function messageAboutEarlierInput(page: StackedPage) {
+  const found = keysAbove(page.inputKey).filter((key) => earlierInput[key])
+  if (!found.includes(keyOfUploads(page))) return found.length ? '上次填写的内容还在' : ''
+  forgetEarlierInput([keyOfUploads(page)])
+  return '有文件还没有上传，请重新添加'
+}
+
+/**
+ * Stores the unsaved input of these pages, in place of what was stored before. Must also be called when input was saved or
+ * given up: after a crash, it would otherwise come back as unsaved.
  */
 export function storeInput(pages: readonly StackedPage[]) {
   // While the app starts, the pages from before aren't open yet: they would be forgotten.
   if (!pages.length) return
-  // A page that hasn't loaded since the last reload still has its stored input.
-  const inputOf = ({ storedInput, unsavedNotice, inputToStore }: StackedPage) =>
-    storedInput ?? (unsavedNotice?.() ? inputToStore?.() : null) ?? null
   const all: StoredInput = {
     userId: person(),
     pages: {
-      ...Object.fromEntries(pages.map((page) => [page.inputKey, inputOf(page)])),
-      ...Object.fromEntries(pages.flatMap(({ otherInput }) => [...otherInput].flatMap((entries) => entries()))),
-      ...(person() === owner && stored),
+      ...Object.fromEntries(pages.map(({ inputKey }) => [inputKey, null])),
+      ...Object.fromEntries(
+        pages.flatMap(({ inputs }) => [...inputs].map((read) => read())).filter(([, input]) => input),
+      ),
+      // A form that hasn't loaded since the last reload, or a dialog that wasn't opened, still needs its earlier input.
+      ...earlierInput,
     },
     ...(isPhoneApp && { opened: pages.map(({ key, route }) => ({ key, route })), time: Date.now() }),
   }

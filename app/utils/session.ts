@@ -1,5 +1,6 @@
 import { isPhoneApp } from '../phone/platform'
 import { back, homePath, open, relaunch, stack } from '../shell/stack'
+import { forgetEarlierInput } from '../shell/storedInput'
 import { deleteStoredValues, getValue, setValue } from './localstore'
 import { HandledError, request } from './request'
 
@@ -16,7 +17,10 @@ interface SignedIn {
  */
 export async function completeSignIn({ sessionId, obj: { userId } }: SignedIn, goto?: string, gotoKey?: string) {
   const isSamePerson = getUserId() === userId
-  if (!isSamePerson) deleteStoredValues()
+  if (!isSamePerson) {
+    deleteStoredValues()
+    forgetEarlierInput()
+  }
   setValue('ALL', 'userId', userId)
   // Tells other windows that somebody else has signed in; see main.ts. They don't watch `userId`, because
   // `identifyUser` may store it again for the same person.

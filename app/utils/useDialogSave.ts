@@ -1,14 +1,16 @@
 import { ref, watch, type Ref } from 'vue'
 import { toast } from '../shell/busy'
+import { keepInput } from '../shell/keepInput'
+import { stack } from '../shell/stack'
+import { storeInput } from '../shell/storedInput'
 import { formIds } from './form/formIds'
-import { keepInput } from './keepInput'
 import { fieldErrorOf, unknownOutcome, useSave, type SaveSettings } from './useSave'
 
 /**
  * Saves `draft`, the input in a `van-dialog`, and closes the dialog only if that succeeds. If the phone drops the app, the
  * person finds the input when they open the dialog again, unless it begins with another `draft` than before.
  *
- * Returns `mayClose` for the dialog's `before-close`, and `mistake`, the server's message about a field.
+ * Returns `save`, `mayClose` for the dialog's `before-close`, and `mistake`, the server's message about a field.
  */
 export function useDialogSave<Draft extends object>(
   isOpen: Ref<boolean>,
@@ -32,21 +34,21 @@ export function useDialogSave<Draft extends object>(
     isOpen.value = false
     toast(msg)
   }
-  const { save } = useSave(sendDraft, { ...settings, ids, isOpen, then: close })
+  const { save: trySaving } = useSave(sendDraft, { ...settings, ids, isOpen, then: close })
 
   const inText = () => JSON.stringify(draft.value)
   const first = ref('')
   const isChanged = () => isOpen.value && inText() !== first.value
-  const takeInput = keepInput(
+  const kept = keepInput(
+    () => isChanged() && { draft: draft.value, attempts: ids.inDialog(), isOutcomeUnknown },
     () => `${settings.about?.() ?? ''} ${first.value}`,
-    () => (isChanged() ? { draft: draft.value, attempts: ids.inDialog(), isOutcomeUnknown } : undefined),
   )
   function putBack() {
-    const stored = takeInput()
-    if (!stored) return
-    draft.value = stored.draft
-    ids.resume(stored.attempts)
-    isOutcomeUnknown = stored.isOutcomeUnknown
+    const earlier = kept.takeEarlier()
+    if (!earlier) return
+    draft.value = earlier.draft
+    ids.resume(earlier.attempts)
+    isOutcomeUnknown = earlier.isOutcomeUnknown
     if (isOutcomeUnknown) toast(unknownOutcome)
   }
   function begin() {
@@ -56,10 +58,13 @@ export function useDialogSave<Draft extends object>(
     if (isOpen.value) putBack()
   }
   watch(isOpen, begin, { immediate: true })
+  // After a crash, input that was sent or given up would otherwise come back.
+  watch(isOpen, () => isOpen.value || storeInput(stack))
 
+  const save = async () => void (mistake.value = await fieldErrorOf(trySaving()))
   async function mayClose(action: string) {
-    if (action === 'confirm') mistake.value = await fieldErrorOf(save())
+    if (action === 'confirm') await save()
     return action === 'cancel'
   }
-  return { mayClose, mistake }
+  return { save, mayClose, mistake }
 }

@@ -6,6 +6,7 @@
  */
 
 import { onMounted, reactive, watch } from 'vue'
+import { keepInput } from '../shell/keepInput'
 import { useFrame } from '../shell/page'
 import { stack, unsavedInput, type Query } from '../shell/stack'
 import { useRequestState } from './requestState'
@@ -81,7 +82,8 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   type Name = keyof Fields & string
   const { page } = useFrame()
   const draft = draftAs ? useFormDraft<Fields>(draftAs) : undefined
-  const stored = page.storedInput as StoredForm<Fields> | undefined
+  const kept = keepInput(unsavedForm)
+  const { earlier } = kept
   const load = !draft?.isReady && (loadRecord || prefill)
   const content = useFormContent(blank, draft?.begun)
   const { record } = content
@@ -95,7 +97,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     hasNewErrors: false,
     /** Whether the form began blank or with a draft. False after `prefill`, too. */
     isNew: !load,
-    isReady: !load && !stored,
+    isReady: !load && !earlier,
     isForm: true as const,
     /** Binds one field to its input: `<van-field v-bind="form.field('detail')" label="摘要" />`. */
     field<N extends Name>(name: N) {
@@ -151,8 +153,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
 
   /** Fills in what was typed before the app was loaded anew, or before the record was reopened. */
   function putBack() {
-    const { record: typed, known, asOf, isOutcomeUnknown } = page.storedInput as StoredForm<Fields>
-    page.storedInput = undefined
+    const { record: typed, known, asOf, isOutcomeUnknown } = kept.takeEarlier() ?? {}
     Object.assign(record, typed)
     if (!known) return
     content.known = known
@@ -161,23 +162,27 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   }
   onMounted(() => {
     content.remember()
-    if (load || !page.storedInput) return
+    if (load) return
     putBack()
     form.isReady = true
   })
-  page.inputToStore = (): StoredForm<Fields> => ({
-    record,
-    known: content.known,
-    asOf: form.asOf,
-    ...ids.unanswered,
-    isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
-    ...form.dispute?.unmerged,
-  })
+  const isUnsaved = () => (content.isChanged() || page.isOutcomeUnknown) && !draft?.holds(record)
+  function unsavedForm(): StoredForm<Fields> | false | undefined {
+    return (
+      isUnsaved() && {
+        record,
+        known: content.known,
+        asOf: form.asOf,
+        ...ids.unanswered,
+        isOutcomeUnknown: page.isOutcomeUnknown || isSaving.value,
+        ...form.dispute?.unmerged,
+      }
+    )
+  }
   page.unsavedNotice = () => {
     // The record may not have loaded since the app was loaded anew.
-    if (page.storedInput) return unsavedInput
-    const isUnsaved = content.isChanged() || page.isOutcomeUnknown
-    if (!isUnsaved || draft?.holds(record)) return ''
+    if (kept.earlier) return unsavedInput
+    if (!isUnsaved()) return ''
     return page.isOutcomeUnknown ? '网络中断，不知道填写的内容是否已保存' : unsavedInput
   }
 
@@ -185,7 +190,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
     ask(load, ({ obj }) => {
       Object.assign(record, content.fieldsOf(obj))
       content.remember()
-      if (page.storedInput) putBack()
+      putBack()
       form.isReady = true
     })
     page.mergeOthersChanges = async () => form.isReady && mergeOthers(load)
@@ -193,7 +198,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const mergeOthers = (load: () => Promise<{ obj: Partial<LoadedRecord<Fields>> }>, busyText?: string) =>
     mergeOthersChanges(form, content, merge, (take) => ask(load, take), busyText)
 
-  const ids = formIds(draft?.unanswered ?? stored)
+  const ids = formIds(draft?.unanswered ?? earlier)
   const lostReplies = useLostReplies(page, content, ids.unanswered, idName, afterLostReply)
   const keepDraft = () => draft?.keep(record, ids.unanswered)
   if (draft) storeDraftOnChange(content, keepDraft)

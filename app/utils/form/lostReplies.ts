@@ -1,5 +1,6 @@
 import { currentPage, replace, type Query } from '../../shell/stack'
 import type { StackedPage } from '../../shell/stackedPage'
+import { earlierInput } from '../../shell/storedInput'
 import type { FormContent } from './formContent'
 import type { UnansweredAttempts } from './formIds'
 import { HandledError } from '../request'
@@ -53,7 +54,7 @@ export function useLostReplies<Fields extends object>(
       takesChanges,
       async open() {
         await replace(page.path, { ...page.query, ...savedQuery, [idName]: String(id) })
-        if (takesChanges) currentPage()!.storedInput = { record: Object.fromEntries(changes) }
+        if (takesChanges) earlierInput[currentPage()!.inputKey] = { record: Object.fromEntries(changes) }
       },
     }
   }

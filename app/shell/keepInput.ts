@@ -1,0 +1,42 @@
+import { onUnmounted } from 'vue'
+import { useFrame } from './page'
+import { currentPage, settledPage } from './stack'
+import type { StackedPage } from './stackedPage'
+import { earlierInput, keyOfUploads } from './storedInput'
+
+/**
+ * Keeps input in case the phone drops the app. `unsaved` returns the input, or a falsy value if there is none. `name`
+ * identifies a dialog or picker on its page; the page's form needs no name.
+ */
+export function keepInput<Input extends object>(unsaved: () => Input | undefined | false | '', name = () => '') {
+  const { page } = useFrame()
+  const key = () => (name() ? `${page.inputKey} ${name()}` : page.inputKey)
+  onUnmounted(addInput(page, key, unsaved))
+  return {
+    /** The input from before the app was loaded anew; undefined if there was none, or once it was taken. */
+    get earlier() {
+      return earlierInput[key()] as Input | undefined
+    },
+    takeEarlier() {
+      // After a reload, pickers close by themselves. The person finds the input when they open the picker again.
+      const isClosing = currentPage() === page && settledPage() !== page
+      if (isClosing) return undefined
+      const { earlier } = this
+      delete earlierInput[key()]
+      return earlier
+    },
+  }
+}
+
+function addInput(page: StackedPage, key: () => string, unsaved: () => unknown) {
+  const read = () => [key(), unsaved()] as const
+  page.inputs.add(read)
+  return () => void page.inputs.delete(read)
+}
+
+/**
+ * Notes that the page has unfinished uploads: if the phone drops the app, the page asks the person to add these files
+ * again. Returns a function that ends this.
+ */
+export const noteUploads = (page: StackedPage, areUnfinished = () => true) =>
+  addInput(page, () => keyOfUploads(page), areUnfinished)
