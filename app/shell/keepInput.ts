@@ -1,6 +1,6 @@
-import { onUnmounted } from 'vue'
+import { onMounted, onUnmounted } from 'vue'
 import { useFrame } from './page'
-import { currentPage, settledPage } from './stack'
+import { currentPage, settledPage, unsavedInput } from './stack'
 import type { StackedPage } from './stackedPage'
 import { earlierInput, keyOfUploads } from './storedInput'
 
@@ -26,6 +26,36 @@ export function keepInput<Input extends object>(unsaved: () => Input | undefined
       return earlier
     },
   }
+}
+
+/**
+ * Asks before the person goes back, if `result` no longer returns what it returned when the page opened. Use this for
+ * pages that return their input with `close`; forms ask by themselves.
+ *
+ * If the phone drops the app, `putBack` gets the input once the person opens the page again, unless it begins with
+ * another `result` than before. `input` returns what to store if that is more than the result, such as half a number.
+ */
+export function askBeforeLosing<Input>(
+  result: () => unknown,
+  putBack: (input: Input) => unknown,
+  input = result as () => Input,
+) {
+  const { page } = useFrame()
+  const { unsavedNotice: noticeOfForm } = page
+  const inText = () => JSON.stringify(result())
+  let first: string
+  const isChanged = () => inText() !== first
+  const kept = keepInput(
+    () => isChanged() && { first, input: input() },
+    () => 'picked',
+  )
+  onMounted(() => {
+    // Vant's fields turn numbers and null into texts when they are mounted: that must not count as a change.
+    first = inText()
+    const earlier = kept.takeEarlier()
+    if (earlier?.first === first) putBack(earlier.input)
+  })
+  page.unsavedNotice = () => noticeOfForm?.() || (isChanged() ? unsavedInput : '')
 }
 
 function addInput(page: StackedPage, key: () => string, unsaved: () => unknown) {

@@ -1,8 +1,7 @@
-import { inject, onMounted, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
+import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
-import { keepInput } from './keepInput'
-import { back, callPageBelow, refreshCurrentPage, settledPage, stack, unsavedInput } from './stack'
+import { back, callPageBelow, refreshCurrentPage, settledPage, stack } from './stack'
 import type { Retryable, StackedPage } from './stackedPage'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
@@ -76,36 +75,6 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
       back(pages)
     },
   }
-}
-
-/**
- * Asks before the person goes back, if `result` no longer returns what it returned when the page opened. Use this for
- * pages that return their input with `close`; forms ask by themselves.
- *
- * If the phone drops the app, `putBack` gets the input once the person opens the page again, unless it begins with
- * another `result` than before. `input` returns what to store if that is more than the result, such as half a number.
- */
-export function askBeforeLosing<Input>(
-  result: () => unknown,
-  putBack: (input: Input) => unknown,
-  input = result as () => Input,
-) {
-  const { page } = useFrame()
-  const { unsavedNotice: noticeOfForm } = page
-  const inText = () => JSON.stringify(result())
-  let first: string
-  const isChanged = () => inText() !== first
-  const kept = keepInput(
-    () => isChanged() && { first, input: input() },
-    () => 'picked',
-  )
-  onMounted(() => {
-    // Vant's fields turn numbers and null into texts when they are mounted: that must not count as a change.
-    first = inText()
-    const earlier = kept.takeEarlier()
-    if (earlier?.first === first) putBack(earlier.input)
-  })
-  page.unsavedNotice = () => noticeOfForm?.() || (isChanged() ? unsavedInput : '')
 }
 
 /** Runs `handler` when the person returns to the page or the app refreshes it, but not when the page first opens. */
