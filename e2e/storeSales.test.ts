@@ -122,9 +122,12 @@ test('an order is shipped and paid in parts, and the sales report has the same s
   await page.goBack()
   await lin.shown('陈小美').waitFor({ state: 'detached' })
   // 陈小美 has paid everything. 马惊蛰 owes money for one sale, and waits for the goods of another.
+  const [owed] = (await ask('/vip/sale/getListWithItem', { ifRec: 'N' })).obj.list
+  await ask('/vip/sale/addRecAmt', { saleId: owed.saleId, recAmt: '75' })
   await tap('待付款')
-  await sees('欠款:575.00')
-  await sees('欠款：575.00')
+  await sees('欠款:500.00')
+  await sees('合计：575.00')
+  await sees('欠款：500.00')
   await lin.hasLoaded()
   expect(await lin.shown('陈小美').count()).toBe(0)
 
