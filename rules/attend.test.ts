@@ -123,6 +123,19 @@ test.each<Case>([
     reads: '补卡#1 补卡#1',
   },
   {
+    it: 'overtime at a weekend on which the member never clocked, with “补卡” from Friday to Monday',
+    isDayOff: true,
+    clocks: '- -',
+    applications: ['补卡 2024-03-04 pm ~ 2024-03-06 am', `加班 ${wholeDay}`],
+    reads: '加班+补卡#2 加班+补卡#2',
+  },
+  {
+    it: 'leave between two days on which the member forgot to clock',
+    clocks: '- -',
+    applications: ['补卡 2024-03-04 pm ~ 2024-03-06 am', `事假 ${wholeDay}`],
+    reads: '事假#2 事假#2',
+  },
+  {
     it: 'a trip on a day off',
     isDayOff: true,
     clocks: '- -',
@@ -147,7 +160,7 @@ test.each<Case>([
     isDayOff: true,
     clocks: '10:00 -',
     applications: [`加班 ${wholeDay}`, `补卡 ${afternoon}`],
-    reads: '加班#1 加班#1',
+    reads: '加班#1 加班+补卡#1',
   },
   {
     it: 'two applications for one day',
@@ -193,7 +206,9 @@ test.each<Case>([
     isExpected: !isNewcomer,
     now,
   })
-  const reads = record.map(({ status, diff, bukaId }) => status + (diff || '') + (bukaId && `#${bukaId}`))
+  const reads = record.map(({ status, diff, bukaId, isMadeUp }) =>
+    [status, isMadeUp && status !== '补卡' && '+补卡', diff || '', bukaId && `#${bukaId}`].filter(Boolean).join(''),
+  )
   expect(reads.join(' ')).toBe(rest.reads)
 })
 

@@ -185,7 +185,7 @@ function slotRecord({ place, isIn, due }: RequiredClocking, day: MemberDay): Clo
     const explained = explain(status, application, day)
     if (explained !== status || !bukaId) bukaId = application.bukaId
     status = explained
-    isMadeUp ||= status === '补卡'
+    isMadeUp = status === '补卡' || (isMadeUp && status === '加班')
   }
   const diff = status === byClock ? minutesOff : 0
   const settledAt = clock?.minute ?? due ?? 1440
@@ -209,6 +209,8 @@ function isMissing(due: number | null, { recDate, now, isDayOff, isExpected }: M
   if (isDayOff || !isExpected) return false
   return recDate < now.day || (recDate === now.day && due !== null && now.minute > due)
 }
+
+const isOn = ({ startDate, endDate }: Period, day: string) => startDate <= day && day <= endDate
 
 function covers({ startDate, startPlace, endDate, endPlace }: ApplicationSpan, day: string, place: number) {
   const at = `${day} ${place}`
@@ -238,12 +240,13 @@ export function withoutFuture(
 function explain(
   status: string,
   { bukaType, startDate, endDate }: ApprovedApplication,
-  { recDate, clocks, isDayOff }: MemberDay,
+  { recDate, clocks, applications, isDayOff }: MemberDay,
 ) {
   switch (bukaType) {
     case '补卡': {
       // From Friday to Monday, only those who worked at the weekend can have forgotten to clock there.
-      const hasWorked = clocks.length > 0 || [startDate, endDate].includes(recDate)
+      const hasOvertime = applications.some((other) => other.bukaType === '加班' && isOn(other, recDate))
+      const hasWorked = clocks.length > 0 || hasOvertime || [startDate, endDate].includes(recDate)
       return ['缺卡', '迟到', '早退'].includes(status) || (!status && hasWorked) ? '补卡' : status
     }
     case '加班':
