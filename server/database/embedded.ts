@@ -57,9 +57,11 @@ async function openOnDisk(folder: string) {
       ...['-c', 'wal_sync_method=fsync'],
     ],
     onStderr(line) {
-      lastWords = /(?:FATAL|PANIC): +(.+)/.exec(line)?.[1] ?? lastWords
+      // The level of a message follows the time and "[42] ". Further on, a line may quote what people have typed.
+      const [, level, words] = /^[^\]]*\] (FATAL|PANIC): +(.+)/.exec(line) ?? []
+      lastWords = words ?? lastWords
       // After a panic, such as on a full disk, the next query would loop forever and freeze the whole server.
-      if (isOpen && line.includes('PANIC:')) exitWithReason(reasonOf(new Error(), lastWords, folder), '数据库已停止：')
+      if (isOpen && level === 'PANIC') exitWithReason(reasonOf(new Error(), lastWords, folder), '数据库已停止：')
       return true
     },
   }).catch((error) => {
