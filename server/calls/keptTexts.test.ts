@@ -83,7 +83,8 @@ test('every text that people send is stored', async () => {
       const sent = [...written.keys()].filter((text) => JSON.stringify(body).includes(text))
       if (!sent.length) return
       const call = { path: one.path, projectId: one.projectId, userId: team.id, address: '', isLocal: true }
-      await db.execute(sql`truncate noted`)
+      // `truncate` would lock the whole table: the calls that run in parallel could end in a deadlock.
+      await db.execute(sql`delete from noted`)
       const reply = await runAndRollBack(db, async (db) => {
         const reply = await one.endpoint.run(db, call, body)
         const rows = 'wrote' in reply ? await rowsOf(db, sql`select row from noted`) : []
