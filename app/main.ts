@@ -5,6 +5,7 @@ import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { refreshOnResume } from './shell/refreshOnResume'
 import { homePath, relaunch, router, start } from './shell/stack'
+import { forgetEarlierInput } from './shell/storedInput'
 import { pause } from './utils/pause'
 import { HandledError } from './utils/request'
 import { rememberSharer } from './utils/sharer'
@@ -16,7 +17,9 @@ window.addEventListener('unhandledrejection', (event) => isHandled(event.reason)
 // If somebody else signs in in another window, this one goes back to the home page: what it shows belongs to the
 // previous person.
 window.addEventListener('storage', ({ key, newValue }) => {
-  if (key === 'ALL.newcomer' && newValue) relaunch(homePath)
+  if (key !== 'ALL.newcomer' || !newValue) return
+  forgetEarlierInput()
+  relaunch(homePath)
 })
 
 router.afterEach(({ query }) => rememberSharer(query))

@@ -104,9 +104,31 @@ test('a link to a page cancels an open question, but WeChat’s replies don’t'
   await phone.page.waitForTimeout(500)
   await phone.sees('确定要删除吗?')
 
-  await phone.sendEvent('appUrlOpen', { url: `${site}/office/home/main?goto=%2Foffice%2Fproject%2Flanhe` })
-  await expect.poll(phone.title).toBe('dizi')
+  const openLink = async () => {
+    await phone.sendEvent('appUrlOpen', { url: `${site}/office/home/main?goto=%2Foffice%2Fproject%2Flanhe` })
+    await expect.poll(phone.title).toBe('dizi')
+  }
+  await openLink()
   await expect.poll(() => phone.shown('确定要删除吗?').count()).toBe(0)
+
+  // What follows after saving waits until the person is back, whether the link comes before the reply or after it.
+  for (const waitsForReply of [true, false]) {
+    await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
+    await phone.page.getByLabel('￥').fill('30')
+    await phone.tap('保存')
+    if (waitsForReply) await phone.sees('继续添加吗?')
+    await openLink()
+    await expect.poll(() => phone.shown('继续添加吗?').count()).toBe(0)
+    await phone.sendEvent('backButton')
+    await phone.tap('返回')
+    await expect.poll(phone.title).toBe('首页')
+  }
+
+  await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
+  await phone.tap('日期')
+  await phone.sees('确定')
+  await openLink()
+  expect(await phone.shown('确定').count()).toBe(0)
 })
 
 test('an update is installed with one tap, and the person stays signed in', async () => {

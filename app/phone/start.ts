@@ -5,9 +5,9 @@ import { SplashScreen } from '@capacitor/splash-screen'
 import { CapacitorUpdater } from '@capgo/capacitor-updater'
 import { watch, type App as VueApp } from 'vue'
 import { loginPath } from '../shell/failures'
-import { cancelQuestions, closeOverlay } from '../shell/overlays'
-import { back, currentPage, hasPage, homePath, open, stack, start } from '../shell/stack'
-import { pause } from '../utils/pause'
+import { closeQuestions } from '../shell/dialogs'
+import { closeOverlay } from '../shell/overlays'
+import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
 import { loadFile } from './http'
 import { autoLockPersonalPages } from './lock'
 import { isIphoneApp, siteAddress } from './platform'
@@ -48,10 +48,7 @@ async function openLink(link: string) {
   if (!link.startsWith(`${siteAddress}/`)) return
   const { pathname, search, searchParams } = new URL(link)
   const route = pathname === homePath ? searchParams.get('goto') : pathname + search
-  if (!route || !hasPage(route)) return
-  // Once a question is cancelled, the page that has asked it may go back, which would close the new page instead.
-  if (cancelQuestions()) await pause(300)
-  open(route)
+  if (route && (await open(route))) closeQuestions()
 }
 
 /** Scrolls to the field being typed in when the keyboard makes the screen shorter. */

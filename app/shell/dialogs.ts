@@ -1,5 +1,6 @@
 import { closeDialog, showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
+import { HandledError } from '../utils/request'
 import { getOpenOverlays } from './overlays'
 import { coverScreen } from './tappedPlace'
 
@@ -13,12 +14,33 @@ function modal(message: string) {
 /** Shows a message and resolves when the person has closed it. */
 export const tell = (message: string, options: DialogOptions = {}) => showDialog({ ...modal(message), ...options })
 
-/** Asks a question and returns whether the person agreed. The button names the action: `confirm('确定要删除吗?', '删除')`. */
+let interrupt = () => {}
+
+/**
+ * Asks a question and returns whether the person agreed. The button names the action: `confirm('确定要删除吗?', '删除')`.
+ * Throws if another page has opened before they answered.
+ */
 export const confirm = (message: string, action: string, options: DialogOptions = {}) =>
-  showConfirmDialog({ ...modal(message), confirmButtonText: action, ...options }).then(
-    () => true,
-    () => false,
-  )
+  new Promise<boolean>((resolve, reject) => {
+    interrupt = () => reject(new HandledError('interrupted'))
+    showConfirmDialog({ ...modal(message), confirmButtonText: action, ...options }).then(
+      () => resolve(true),
+      () => resolve(false),
+    )
+  })
+
+/**
+ * Closes questions, choices, pictures and the scanner, which would otherwise lie over a page that has just opened. Questions
+ * stay unanswered: even "取消" may save something.
+ */
+export function closeQuestions() {
+  const layers = getOpenOverlays().filter((layer) => !layer.closest('.page'))
+  if (layers.some((layer) => layer.querySelector('.van-dialog__cancel'))) {
+    closeDialog()
+    interrupt()
+  }
+  for (const layer of layers) if (layer.matches('.van-overlay')) layer.click()
+}
 
 /**
  * Asks a question that works even while something is being saved. Once `isOpen` returns false, the question closes, and

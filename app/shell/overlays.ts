@@ -11,19 +11,6 @@ export function closeOverlay() {
   return !!overlay
 }
 
-/**
- * Cancels open questions and choices, and closes the scanner and pictures. Over another page, an answer would still concern
- * the page below. Pop-ups that belong to a page stay open, with what was typed in them. Returns whether anything was open.
- */
-export function cancelQuestions() {
-  const buttons = getOpenOverlays()
-    .filter((layer) => !layer.matches('.page *, #app > *'))
-    .map((layer) => (layer.matches('.van-overlay') ? layer : layer.querySelector<HTMLElement>('.van-dialog__cancel')))
-    .filter((button) => button !== null)
-  for (const button of buttons) button.click()
-  return buttons.length > 0
-}
-
 const overlayParts = '.van-popup:not(.van-toast), .van-overlay'
 
 /** Runs `handler` when a sheet, a dialog or the shade behind it begins to open or close. */

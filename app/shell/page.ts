@@ -12,6 +12,11 @@ export interface Frame {
   reachBottom: Set<() => unknown>
   beforeSave: Set<() => unknown>
   footer: Readonly<Ref<HTMLElement | null>>
+  /**
+   * The page's own element. Sheets and pop-ups that should cover the whole page, even if they open from a drawer, teleport
+   * there: they are hidden while another page lies above.
+   */
+  root: Readonly<Ref<HTMLElement | null>>
   /** Returns the title and address to share. If undefined, the page has no share button. */
   card: Ref<(() => SharedPage) | undefined>
   /** Whether the guided tour of this page is running. */

@@ -2,7 +2,7 @@ import { ref, shallowReactive, type App } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { earlierInput, forgetInputIfReopened, storeInput } from './storedInput'
+import { earlierInput, forgetEarlierInput, forgetInputIfReopened, storeInput } from './storedInput'
 import { closeOverlay } from './overlays'
 import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
@@ -99,6 +99,7 @@ async function askToLeave(steps?: number) {
   const page = currentPage()!
   if (!(await confirmLeaving(() => page.unsavedNotice?.() ?? '')) || currentPage() !== page) return
   page.unsavedNotice = undefined
+  forgetEarlierInput([page.inputKey])
   back(steps)
 }
 

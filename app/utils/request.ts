@@ -62,7 +62,8 @@ export class HandledError extends Error {
   constructor(
     /**
      * "network" if no reply came; "gone" or "outdated" if others have deleted or changed the record; "notForDemo" if a
-     * real team refuses the demo account; "cancelled" after `cancelSave()`; otherwise the reply's `state`.
+     * real team refuses the demo account; "cancelled" after `cancelSave()`; "interrupted" if a question of `confirm` was
+     * closed without an answer; otherwise the reply's `state`.
      */
     readonly reason: string,
     message = '',

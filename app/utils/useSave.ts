@@ -80,16 +80,33 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       for (const handler of handlers) await handler()
       const reply = await deliver(about())
       if (!reply) return
-      if (then && stack.includes(page)) return await then(reply)
+      if (then && stack.includes(page)) return await finish(() => then(reply))
       toast(reply.msg)
       // If the person has gone back meanwhile, refreshes the page that they are on now: it may show the record.
       if (!stack.includes(page)) return refreshCurrentPage()
+      await untilOnTop()
       const query = nextQuery?.()
       if (query) return await replace(page.path, query)
       await pause(400)
       close()
     } finally {
       isSaving.value = false
+    }
+  }
+
+  /** Waits until the person is back on this page, if a link from another app has opened a page above it. */
+  async function untilOnTop() {
+    if (currentPage() !== page) await new Promise<void>((shown) => page.onShow.push(shown))
+  }
+
+  /** Runs what follows after saving. If a link interrupts its question, asks it again once the person is back. */
+  async function finish(next: () => unknown): Promise<unknown> {
+    await untilOnTop()
+    try {
+      return await next()
+    } catch (error) {
+      if (!(error instanceof HandledError && error.reason === 'interrupted')) throw error
+      return finish(next)
     }
   }
 
