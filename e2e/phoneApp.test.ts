@@ -111,7 +111,7 @@ test('a link to a page cancels an open question, but WeChat’s replies don’t'
   await openLink()
   await expect.poll(() => phone.shown('确定要删除吗?').count()).toBe(0)
 
-  // What follows after saving waits until the person is back, whether the link comes before the reply or after it.
+  // The question after saving waits until the person is back, whether the link comes before the reply or after it.
   for (const waitsForReply of [true, false]) {
     await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
     await phone.page.getByLabel('￥').fill('30')

@@ -32,7 +32,7 @@ function readStored(): StoredInput {
   return { pages: {} }
 }
 
-/** What was stored before the app was loaded anew. `earlierInput` loses whatever a form, picker or dialog has got back. */
+/** Content of the storage when the app started. `earlierInput` loses whatever a form, picker or dialog has got back. */
 export const { pages: earlierInput, opened: earlierPages = [], time: earlierTime = 0 } = readStored()
 
 export function forgetEarlierInput(keys = Object.keys(earlierInput)) {
