@@ -8,19 +8,24 @@ import { homePath, relaunch, router, start } from './shell/stack'
 import { forgetEarlierInput } from './shell/storedInput'
 import { pause } from './utils/pause'
 import { HandledError } from './utils/request'
+import { getUserId } from './utils/session'
 import { rememberSharer } from './utils/sharer'
 
 // `request` has already told the person about a `HandledError`: it needn't appear in the console as well.
 const isHandled = (error: unknown) => error instanceof HandledError
 window.addEventListener('unhandledrejection', (event) => isHandled(event.reason) && event.preventDefault())
 
-// If somebody else signs in in another window, this one goes back to the home page: what it shows belongs to the
-// previous person.
-window.addEventListener('storage', ({ key, newValue }) => {
-  if (key !== 'ALL.newcomer' || !newValue) return
+/** Restarts the app on the home page after somebody else has signed in: it still shows what the previous person typed. */
+async function restart() {
   forgetEarlierInput()
-  relaunch(homePath)
-})
+  await relaunch(homePath)
+  location.reload()
+}
+window.addEventListener('storage', ({ key, newValue }) => key === 'ALL.newcomer' && newValue && restart())
+// Browsers may keep a page in memory while they show another one, such as WeChat's, and bring it back.
+let person = ''
+addEventListener('pagehide', () => (person = getUserId()))
+addEventListener('pageshow', ({ persisted }) => persisted && person !== getUserId() && restart())
 
 router.afterEach(({ query }) => rememberSharer(query))
 

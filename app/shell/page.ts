@@ -1,7 +1,7 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
 import type { SharedPage } from '../phone/share'
 import { HandledError } from '../utils/request'
-import { back, callPageBelow, refreshCurrentPage, settledPage, stack } from './stack'
+import { back, callPageBelow, currentPage, refreshCurrentPage, settledPage, stack } from './stack'
 import type { Retryable, StackedPage } from './stackedPage'
 
 /** State that a page and its components share with the frame around them (PageFrame.vue). */
@@ -63,23 +63,20 @@ export function usePage({ title, callbacks }: PageSettings = {}) {
   // Runs only after the page's setup: `title` may use variables that are defined below this call.
   else if (title) watchPostEffect(() => (shown.value = title() || shown.value))
   Object.assign(page.callbacks, callbacks)
-  return {
-    query: page.query,
-    params: page.params,
-    path: page.path,
-    /**
-     * Closes this page, or the topmost `pages` pages. The page directly below gets `value`, through the callback that
-     * this page's query names. Doesn't ask about unsaved input. If the person has already gone back, only refreshes the
-     * page that they are on: it may show what has just been changed.
-     */
-    close(value?: unknown, pages = 1) {
-      page.unsavedNotice = undefined
-      if (!stack.includes(page)) return void refreshCurrentPage()
-      if (settledPage() !== page) return
-      callPageBelow(page.query.callback, value)
-      back(pages)
-    },
+  /**
+   * Closes this page, or the topmost `pages` pages. The page directly below gets `value`, through the callback that this
+   * page's query names. Doesn't ask about unsaved input. If the person has already gone back, only refreshes the page that
+   * they are on: it may show what has just been changed. If a link has opened another page above, waits until they are back.
+   */
+  function close(value?: unknown, pages = 1): void {
+    page.unsavedNotice = undefined
+    if (!stack.includes(page)) return void refreshCurrentPage()
+    if (currentPage() !== page) return void page.onShow.push(() => close(value, pages))
+    if (settledPage() !== page) return
+    callPageBelow(page.query.callback, value)
+    back(pages)
   }
+  return { query: page.query, params: page.params, path: page.path, close }
 }
 
 /** Runs `handler` when the person returns to the page or the app refreshes it, but not when the page first opens. */

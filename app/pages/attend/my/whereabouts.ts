@@ -11,14 +11,15 @@ import { isIphoneApp } from '@/app/phone/platform'
 import { findWifiOrObstacle, type WifiObstacle } from '@/app/phone/wifi'
 import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
-import { useFrame } from '@/app/shell/page'
-import { back, currentPage } from '@/app/shell/stack'
+import { useFrame, usePage } from '@/app/shell/page'
+import { currentPage } from '@/app/shell/stack'
 import { pause } from '@/app/utils/pause'
 import { request, type HandledError } from '@/app/utils/request'
 
 /** Finds the network and position from which somebody clocks in or out. If that fails, says why and closes the page. */
 export function useClockingLocation() {
   const { page } = useFrame()
+  const { close } = usePage()
   const nowhere = { longitude: '', latitude: '', location: '', ssid: '', bssid: '' }
   const found = reactive({ ...nowhere })
 
@@ -32,17 +33,16 @@ export function useClockingLocation() {
   }
 
   const isHere = () => currentPage() === page
-  const leave = () => isHere() && back()
-  async function tellAndLeave(message: string) {
+  async function tellAndClose(message: string) {
     if (isHere()) await tell(message)
-    leave()
+    close()
   }
 
   async function permit(attempt: () => Promise<void>) {
     await tell('尚未授权', { confirmButtonText: '去授权' })
     if (await openLocationSettings('未授权GPS')) return attempt()
     await pause(1000)
-    leave()
+    close()
   }
 
   let hasRoughPosition = false
@@ -54,11 +54,11 @@ export function useClockingLocation() {
 
   async function findPlace(): Promise<void> {
     const position = await findPosition().catch(() => undefined)
-    if (!isHere()) return
+    if (!isHere()) return close()
     if (!position) {
       if ((await locationAccess()) === 'refused') return permit(findPlace)
-      const again = await confirm('定位失败,请检查是否开启了GPS', '再试试')
-      return again ? findPlace() : void leave()
+      const again = await confirm('定位失败,请检查是否开启了GPS', '再试试').catch(() => false)
+      return again ? findPlace() : close()
     }
     take(position)
     try {
@@ -73,9 +73,9 @@ export function useClockingLocation() {
 
   async function findNetwork(names: string): Promise<void> {
     const wifi = await findWifiOrObstacle()
-    if (!isHere()) return
+    if (!isHere()) return close()
     if (typeof wifi === 'string') return overcome(wifi, names)
-    if (!names.split(',').includes(wifi.ssid)) return tellAndLeave(`当前WIFI(${wifi.ssid})不是打卡点`)
+    if (!names.split(',').includes(wifi.ssid)) return tellAndClose(`当前WIFI(${wifi.ssid})不是打卡点`)
     Object.assign(found, wifi)
     return findPlace()
   }
@@ -84,17 +84,17 @@ export function useClockingLocation() {
     const attempt = () => findNetwork(names)
     switch (obstacle) {
       case 'browser':
-        return tellAndLeave('浏览器不能识别WIFI，请用手机App打卡')
+        return tellAndClose('浏览器不能识别WIFI，请用手机App打卡')
       case 'notPermitted':
         // If the app may use only the approximate position, Android refuses to name the network.
-        return (await locationAccess()) === 'granted' ? tellAndLeave(roughnessNotice) : permit(attempt)
+        return (await locationAccess()) === 'granted' ? tellAndClose(roughnessNotice) : permit(attempt)
       case 'locationIsOff':
-        return tellAndLeave('GPS尚未开启')
+        return tellAndClose('GPS尚未开启')
       case 'notConnected':
         if (mayTryAgain) return tryAgain('重新连接中...', attempt)
         // If the app may use only the approximate position, iPhones report that there is no network.
-        if (isIphoneApp && (await findPosition().then(isRough, () => false))) return tellAndLeave(roughnessNotice)
-        return tellAndLeave(`WIFI尚未开启,请连接${names}`)
+        if (isIphoneApp && (await findPosition().then(isRough, () => false))) return tellAndClose(roughnessNotice)
+        return tellAndClose(`WIFI尚未开启,请连接${names}`)
     }
   }
 
