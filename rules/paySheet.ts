@@ -449,7 +449,7 @@ const sureNameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员�
 const otherNameTitle = /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)?name/i
 const personTitles = [...sureNameTitles, otherNameTitle]
 const nameTitles = [...sureNameTitles, /^\*?(户名|员工)(\(\D*\))?[*:]?$/, otherNameTitle]
-const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
+const netTitles = [/实发|实付|实得(?!.*分)|实际发|到手/, /净额|净工资|税后工资|实领/]
 const sureAmountTitles = [...netTitles, /应发|合计|总额/]
 const amountTitles = [...sureAmountTitles, /工资|金额/]
 
