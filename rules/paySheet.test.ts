@@ -215,6 +215,16 @@ test.each([
   expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
 })
 
+test('both columns of names are kept if another list follows', () => {
+  const cells = [
+    ['姓名', '借支', '姓名', '实发'],
+    ['张伟', 500, '李娜', 4000],
+    ['姓名', '课酬'],
+    ['王芳', 900],
+  ]
+  expect(readPaySheet(cells).rows[0]).toEqual(expect.arrayContaining(['张伟', '李娜']))
+})
+
 test.each([
   [
     'is certain if empty columns divide a single list',

@@ -385,7 +385,7 @@ function joined(lists: List[]) {
   })
   if (hasFurtherPay(read)) shared[1] = ''
   const titlesOfLists = read.map(({ titles, columns }) =>
-    titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title)),
+    distinct(titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title))),
   )
   const all = titlesOfLists.reduce((all, further) => addTitles(all, further, shared))
   const people = read.flatMap((list, index) => {
