@@ -32,6 +32,12 @@ test('names are found below the title that the person has chosen', () => {
     ['1', '张伟', '5000', ''],
     ['2', '李娜', '人员', '4000'],
   ])
+  const workers = [
+    ['员工', '岗位', '工钱'],
+    ['张伟', '员工', 5000],
+    ['李娜', '店长', 4000],
+  ]
+  expect(readPaySheet(workers, [], undefined, '员工').rows).toHaveLength(2)
   const withDrivers = [
     ...cells,
     ['人员', '趟数', '实发 Net'],
@@ -242,6 +248,24 @@ test.each([
     [
       ['姓名', '工资', undefined, '讲师', '实发'],
       ['张伟', 5000, undefined, '王芳', 900],
+    ],
+    '',
+  ],
+  [
+    'is left to the office if it may belong to people behind another net pay',
+    [
+      ['姓名', '税后工资', '讲师', '实发'],
+      ['张伟', 5000, '王芳', 900],
+    ],
+    '',
+  ],
+  [
+    'is left to the office if such people stand beside a longer list with an empty column',
+    [
+      ['姓名', '底薪', undefined, '工资', undefined, '讲师', '实发'],
+      ['张伟', 4000, undefined, 5000, undefined, '王芳', 900],
+      ['李娜', 3000, undefined, 4000],
+      ['赵六', 3000, undefined, 3500],
     ],
     '',
   ],
