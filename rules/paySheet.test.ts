@@ -32,6 +32,12 @@ test('names are found below the title that the person has chosen', () => {
     ['1', '张伟', '5000', ''],
     ['2', '李娜', '人员', '4000'],
   ])
+  const workers = [
+    ['员工', '岗位', '工钱'],
+    ['张伟', '员工', 5000],
+    ['李娜', '店长', 4000],
+  ]
+  expect(readPaySheet(workers, [], undefined, '员工').rows).toHaveLength(2)
   const withDrivers = [
     ...cells,
     ['人员', '趟数', '实发 Net'],
@@ -215,6 +221,16 @@ test.each([
   expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
 })
 
+test('both columns of names are kept if another list follows', () => {
+  const cells = [
+    ['姓名', '借支', '姓名', '实发'],
+    ['张伟', 500, '李娜', 4000],
+    ['姓名', '课酬'],
+    ['王芳', 900],
+  ]
+  expect(readPaySheet(cells).rows[0]).toEqual(expect.arrayContaining(['张伟', '李娜']))
+})
+
 test.each([
   [
     'is certain if empty columns divide a single list',
@@ -235,6 +251,24 @@ test.each([
     ],
     '',
   ],
+  [
+    'is left to the office if it may belong to people behind another net pay',
+    [
+      ['姓名', '税后工资', '讲师', '实发'],
+      ['张伟', 5000, '王芳', 900],
+    ],
+    '',
+  ],
+  [
+    'is left to the office if such people stand beside a longer list with an empty column',
+    [
+      ['姓名', '底薪', undefined, '工资', undefined, '讲师', '实发'],
+      ['张伟', 4000, undefined, 5000, undefined, '王芳', 900],
+      ['李娜', 3000, undefined, 4000],
+      ['赵六', 3000, undefined, 3500],
+    ],
+    '',
+  ],
 ])('the column of net pay %s', (_, cells, payAmtField) => {
   expect(guessColumns(readPaySheet(cells))).toEqual({ userNameField: '姓名', payAmtField })
 })
@@ -251,6 +285,7 @@ test.each([
   [['姓名', '应发合计', '个税', '实发合计'], '姓名', '实发合计'],
   [['*姓名（必填）', '户名', '税前工资', '税后工资'], '*姓名（必填）', '税后工资'],
   [['姓名', '应发工资', '打卡工资'], '姓名', ''],
+  [['姓名', '考核实得分', '净工资'], '姓名', '净工资'],
   [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
   [['员工', '户名', '工时'], '', ''],

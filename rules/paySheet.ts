@@ -128,25 +128,30 @@ function readTables(rows: Row[], nameTitle: string): List[] {
 
 const halves = (rows: Row[], end: number) => [rows.map((row) => row.slice(0, end)), rows.map((row) => row.slice(end))]
 
-/** Finds an empty column between two lists, which may begin in different rows. Returns 0 if there is none. */
+/**
+ * Finds an empty column between two lists, or returns 0. The lists may begin in different rows:
+ *
+ *     姓名 | 实发 |  |
+ *     张伟 | 5000 |  | 姓名 | 借支
+ */
 function findGap(rows: Row[]) {
-  const titleRows = rows.filter((row) => bestOf(netTitles, textsOf(row)))
+  const titleRows = rows.filter((row) => row.some(isNameTitle) || row.some(isNetTitle))
   const columns = [...(rows[0] ?? []).keys()]
   const nets = columns.filter((column) => titleRows.some((row) => isNetTitle(row[column])))
-  const names = nets.length > 1 ? columns.filter((column) => hasNames(rows, column)) : []
-  const between = columns.slice(Math.max(nets[0]!, names[0]!), Math.min(nets.at(-1)!, names.at(-1)!))
-  // A single list may also have such columns on both sides, for example if its heading says "实发".
-  const isWhole = (half: Row[]) => half.some((row) => row.some(isNetTitle) && bestOf(personTitles, textsOf(row)))
-  const isGap = (column: number) => !rows.some((row) => row[column]) && halves(titleRows, column).some(isWhole)
-  return between.find(isGap) ?? 0
+  const isGap = (column: number) => !rows.some((row) => row[column]) && halves(titleRows, column).flat().some(isWhole)
+  const isBeforeNames = (column: number) =>
+    titleRows.some((row) => row.slice(column).some(isNameTitle)) || hasNames(rows, column, nets.at(-1)!)
+  return columns.slice(nets[0]).findLast((column) => isGap(column) && isBeforeNames(column)) ?? 0
 }
 
-/** Whether a column may have a title and names: most of its texts are different words, unlike "店员" or "现金". */
-function hasNames(rows: Row[], column: number) {
-  const texts = rows.flatMap((row) => row[column]?.text ?? [])
-  return new Set(texts.filter((text) => /\p{L}/u.test(text))).size > Math.max(1, texts.length / 2)
+/** Whether a column from `start` to `end` may have names, such as "张伟, 李娜, 王芳", but not "现金, 转账, 现金". */
+function hasNames(rows: Row[], start: number, end: number) {
+  const people = rows.filter((row) => start < end && hasAmount(row.slice(start)))
+  const wordsIn = (column: number) => new Set(people.map((row) => row[column]?.text ?? '').filter(isWord))
+  return people[0]?.some((_, column) => column >= start && column <= end && wordsIn(column).size * 1.5 > people.length)
 }
 
+const isWord = (text: string) => /\p{L}/u.test(text)
 const hasAmount = (row: Row) => row.some(showsAmount)
 
 /** A list without a known title for the names. Without amounts, it is a heading or a line of signatures. */
@@ -156,47 +161,49 @@ const unreadable = (rows: Row[]): List => ({
   columns: ['', ''],
 })
 
-/** The rows that begin a list with its own titles, each with the columns of names. The surest column comes first. */
+/** The rows that begin a list with its own titles, each with the columns of names. */
 type TitleRows = Map<Row, number[]>
 
 function findTitleRows(rows: Row[], nameTitle: string) {
   const found: TitleRows = new Map()
-  let next = 0
+  const chosen = { test: (text: string) => text === bare(nameTitle) }
+  let namesAbove: number[] = []
+  let peopleStart = 0
   for (const [index, row] of rows.entries()) {
-    // Units or the name of a department may stand between the titles and the first person.
-    while (next <= index || (rows[next] && !hasAmount(rows[next]!) && !bestOf(personTitles, textsOf(rows[next]!))))
-      next++
-    const columnsWith = (isTitle: (text: string) => boolean) =>
-      row.flatMap((cell, column) => (cell && isTitle(bare(cell.text)) ? column : []))
-    const chosen = found.size && hasAmount(row) ? [] : columnsWith((text) => text === bare(nameTitle))
-    const names = [...new Set([...chosen, ...nameTitles.flatMap((kind) => columnsWith((text) => kind.test(text)))])]
-    // The first row below titles may explain them.
-    const isExplanation = !names.length && found.has(rows[index - 1]!)
-    const isSure = countTitleSigns(row, rows.slice(next, next + 3)) >= (found.size ? 2 : 1)
-    if (chosen.length || (isSure && !isExplanation)) found.set(row, names)
+    const names = [...row.keys()].filter((column) => isTitle(row[column], [chosen, ...nameTitles]))
+    const isSure = isWhole(row) || row.some((cell) => isTitle(cell, [chosen, ...sureNameTitles]))
+    if (!isSure && !isTitleRow(row, rows.slice(index + 1, index + 4))) continue
+    // Units, for example, may stand between the titles and the first person.
+    if (!names.length && !rows.slice(peopleStart, index).some(hasAmount)) continue
+    // "张伟 | 5000 | 姓名 | 借支": a small table begins beside a person.
+    const isBeside = namesAbove.some((column) => row[column]) && !namesAbove.some((column) => names.includes(column))
+    if (isBeside && hasAmount(row)) continue
+    found.set(row, names)
+    peopleStart = index + 1
+    // Titles without pay may be those of a small table that begins above the people.
+    if (nameTitle || row.some((cell) => isTitle(cell, amountTitles))) namesAbove = names
   }
   return found
 }
 
 /**
- * Counts what speaks for a row of titles: known titles, and different texts above amounts. "员工" isn't counted because it
- * may be somebody's job, nor "产假" or "停薪", which stand beside people on leave.
+ * Whether a row has titles, even without "姓名". Otherwise, 王芳 would get amounts from the columns of the list above:
+ *
+ *     临时工 | 单价 |    | 工钱
+ *     王芳   |  200 | 10 | 2000
  */
-function countTitleSigns(row: Row, people: Row[]) {
-  const texts = textsOf(row).filter(Boolean)
-  if (bestOf(sureNameTitles, texts)) return 2
-  const paid = people.filter(hasAmount)
+function isTitleRow(row: Row, below: Row[]) {
+  const paid = below.filter(hasAmount)
   // Somebody on leave has no amounts, but may have the same job as the next person.
   const isJob = (cell: Row[number], column: number) => paid.some((person) => cell && cell.text === person[column]?.text)
   // A single text is a heading or a remark.
-  if (texts.length < 2 || hasAmount(row) || row.some(isJob)) return 0
-  const known = texts.filter((text) => /姓名/.test(text) || bestOf(sureAmountTitles, [text]))
-  const isUntitled = (cell: Row[number], column: number) => showsAmount(cell) && !row[column]
-  // Below the name of a department and its head, some amounts have no title.
-  if (paid[0]?.some(isUntitled)) return 2 * known.length
-  const isAboveAmounts = (_: unknown, column: number) => paid.some((person) => showsAmount(person[column]))
-  const titles = textsOf(row.filter(isAboveAmounts)).filter((text) => /^(?!.*(假|停|离职)).*\p{L}/u.test(text))
-  return 2 * known.length + new Set(titles).size
+  if (row.filter(Boolean).length < 2 || hasAmount(row) || row.some(isJob)) return false
+  if (row.some(isNameTitle) || row.some(isNetTitle)) return true
+  const first = row.findIndex(Boolean)
+  const aboveAmounts = row.filter((_, column) => column > first && paid.some((person) => showsAmount(person[column])))
+  // "产假" and "停薪" stand beside people on leave, "店长：张伟" beside the name of a department.
+  const mayBeTitle = (text: string) => isWord(text) && !/假|停|离职|[:：]|店长|主管|经理|负责人/.test(text)
+  return new Set(textsOf(aboveAmounts).filter(mayBeTitle)).size > 1
 }
 
 /**
@@ -220,7 +227,11 @@ function filled(cell: Cell, row: number, column: number): FilledCell | undefined
 
 const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
 const showsAmount = (cell: FilledCell | undefined) => !!cell && !!parsePay(cell.text)
-const isNetTitle = (cell: FilledCell | undefined) => !!cell && !!bestOf(netTitles, [cell.text])
+const isTitle = (cell: FilledCell | undefined, kinds: Pick<RegExp, 'test'>[]) =>
+  !!cell && kinds.some((kind) => kind.test(bare(cell.text)))
+const isNameTitle = (cell: FilledCell | undefined) => isTitle(cell, personTitles)
+const isNetTitle = (cell: FilledCell | undefined) => isTitle(cell, netTitles)
+const isWhole = (row: Row) => row.some(isNameTitle) && row.some(isNetTitle)
 
 /**
  * Copies the text of a merged cell into each of its rows, but not the number: if an amount is merged over several people,
@@ -270,8 +281,7 @@ function headingOver(column: number, above: Row, titles: Row) {
   if (!heading) return undefined
   // Without merged cells, as in CSV files, a heading goes on to the next.
   const columns = heading.columns ?? (above.some(isWide) ? 1 : Infinity)
-  const hasTitleBelow = isWide(heading) || (titles[start] && titles[start].text !== heading.text)
-  return hasTitleBelow && column < start + columns ? heading : undefined
+  return (isWide(heading) || titles[start]) && column < start + columns ? heading : undefined
 }
 
 /** Joins the titles in each row with "姓名" with the headings above them, and removes the rows of these headings. */
@@ -343,15 +353,21 @@ function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], name
   const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
   const names = own.find((title) => bare(title) === bare(nameTitle)) ?? userNameField
   const both = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? NaN)
-  const isOwn = !hasFurtherNames([titles, ...rows], texts, Math.min(...both), Math.max(...both))
+  const isOwn = !hasFurtherNames(rows, texts, Math.min(...both), Math.max(...both))
   return { titles: own, rows: people, columns: [names, isOwn ? payAmtField : ''] }
 }
 
-/** Whether people beside this list may have their names behind an empty column, between `start` and `end`. */
+/**
+ * Whether the columns `start` and `end`, one with names and one with net pay, may belong to different people:
+ *
+ *     姓名 | 工资 |  | 讲师 | 实发
+ *     张伟 | 5000 |  | 王芳 |  900
+ */
 function hasFurtherNames(rows: Row[], texts: string[], start: number, end: number) {
   const amounts = texts.findIndex((_, column) => column >= start && rows.some((row) => showsAmount(row[column])))
-  const gap = texts.indexOf('', amounts)
-  return gap > 0 && texts.some((_, column) => column > gap && column <= end && hasNames(rows, column))
+  const mayEndList = (text: string) => !text || bestOf(netTitles, [text])
+  const isEnd = (text: string, column: number) => column > start && column >= amounts && mayEndList(text)
+  return texts.some((text, column) => isEnd(text, column) && hasNames(rows, column + 1, end))
 }
 
 /**
@@ -360,8 +376,8 @@ function hasFurtherNames(rows: Row[], texts: string[], start: number, end: numbe
  */
 function withoutEmptyColumns(titles: string[], rows: Row[]) {
   const filled = titles.filter((_, column) => rows.some((row) => row[column]))
-  const amounts = bestOf(amountTitles, titles) ?? []
-  const kept = amounts.some((title) => filled.includes(title)) ? filled : [...filled, ...amounts]
+  const nets = bestOf(netTitles, titles) ?? []
+  const kept = nets.some((title) => filled.includes(title)) ? filled : [...filled, ...nets]
   const columns = [...titles.keys()].filter((column) => kept.includes(titles[column]!))
   return {
     titles: columns.map((column) => titles[column]!),
@@ -385,7 +401,7 @@ function joined(lists: List[]) {
   })
   if (hasFurtherPay(read)) shared[1] = ''
   const titlesOfLists = read.map(({ titles, columns }) =>
-    titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title)),
+    distinct(titles.map((title) => shared[columns.indexOf(title)] || (shared.includes(title) ? `${title}(2)` : title))),
   )
   const all = titlesOfLists.reduce((all, further) => addTitles(all, further, shared))
   const people = read.flatMap((list, index) => {
@@ -449,9 +465,8 @@ const sureNameTitles = [/^\*?(员工|职工)?姓名(\(\D*\))?[*:]?$/, /^\*?(员�
 const otherNameTitle = /^(?!.*(负责人|主管)).*姓名|^(employee|full|staff)?name/i
 const personTitles = [...sureNameTitles, otherNameTitle]
 const nameTitles = [...sureNameTitles, /^\*?(户名|员工)(\(\D*\))?[*:]?$/, otherNameTitle]
-const netTitles = [/实发|实付|实得|实际发|到手/, /净额|净工资|税后工资|实领/]
-const sureAmountTitles = [...netTitles, /应发|合计|总额/]
-const amountTitles = [...sureAmountTitles, /工资|金额/]
+const netTitles = [/实发|实付|实得(?!.*分)|实际发|到手/, /净额|净工资|税后工资|实领/]
+const amountTitles = [...netTitles, /工资|金额|合计/]
 
 /**
  * Tries the patterns in order. Returns all titles that match the first successful one, or undefined if none succeeds.
@@ -470,17 +485,17 @@ export interface PayColumns {
 export function guessColumns({ titles, columns }: Pick<PaySheet, 'titles' | 'columns'>): PayColumns {
   if (columns) return columns
   const only = (found: string[] = []) => (found.length === 1 && !/上个?月/.test(found[0]!) ? found[0]! : '')
-  const names = only(bestOf(nameTitles, titles))
+  const [names, net] = [nameTitles, netTitles].map((kinds) => only(bestOf(kinds, titles)))
   const signOf = (title: string) => {
     if (title === names) return 'n'
-    if (bestOf(netTitles, [title])) return 'p'
+    if (title === net || bestOf(netTitles, [title])) return 'p'
     // "户名" and "员工" often belong to the same list.
     return bestOf(personTitles, [title]) ? 'o' : bestOf(nameTitles, [title]) ? 'h' : ''
   }
   // Other names among these columns may belong to a list beside this one: the person has to choose, because the wrong
   // column would give people somebody else's pay.
   const isCertain = /^h*(nh*p*|p*h*n)[oh]*$/.test(titles.map(signOf).join(''))
-  return { userNameField: isCertain ? names : '', payAmtField: only(bestOf(netTitles, titles)) }
+  return { userNameField: isCertain ? names! : '', payAmtField: net! }
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */

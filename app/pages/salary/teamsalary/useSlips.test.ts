@@ -120,6 +120,16 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     [],
   ],
   [
+    'with an empty column between 税后工资 and a loan',
+    [
+      ['姓名', '税后工资', '', '借支', '实发工资', '备注'],
+      ['孙芒种', 4800, '', 500, 4300, '新人'],
+      ['周白露', 4400, '', '', 4400],
+    ],
+    { 孙芒种: '税后工资 4800 借支 500 实发工资 4300', 周白露: '税后工资 4400 实发工资 4400' },
+    [],
+  ],
+  [
     'with an unknown title above the names',
     [...staff, ['讲师', '实发课酬', '课时'], ['赵立春', 1500, 20]],
     slipsOfStaff,
@@ -169,6 +179,24 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     ],
     slipsOfStaff,
     ['赵立春'],
+  ],
+  [
+    'of temporary workers, with an amount that has no title',
+    [...staff, ['临时工', '单价', '', '工钱'], ['赵立春', 200, 10, 2000]],
+    slipsOfStaff,
+    ['赵立春'],
+  ],
+  [
+    'of loans beside the staff, begun further down',
+    [...staff.slice(0, 2), ['二店', '', '', '', '', '姓名', '借支'], [...staff[2]!, '', '孙芒种', 500]],
+    slipsOfStaff,
+    [],
+  ],
+  [
+    'of loans beside the staff, without an empty column',
+    [staff[0]!, [...staff[1]!, '姓名', '借支'], [...staff[2]!, '孙芒种', 500]],
+    slipsOfStaff,
+    [],
   ],
   [
     'with two rows of titles',
