@@ -57,6 +57,7 @@ export function useClockingLocation() {
     if (!isHere()) return close()
     if (!position) {
       if ((await locationAccess()) === 'refused') return permit(findPlace)
+      // If a link from another app interrupts the question, the page closes once the person is back.
       const again = await confirm('定位失败,请检查是否开启了GPS', '再试试').catch(() => false)
       return again ? findPlace() : close()
     }
