@@ -80,9 +80,10 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   }
 
   let interceptedPath: string | undefined
+  let lostPath: string | undefined
   const http: Pick<typeof CapacitorHttp, 'request'> = {
     async request({ url, method, headers, data, dataType, responseType }): Promise<HttpResponse> {
-      const body = dataType === 'formData' ? asForm(data) : data && JSON.stringify(data)
+      const body = dataType === 'formData' ? asForm(data) : typeof data === 'object' ? JSON.stringify(data) : data
       const { 'Content-Type': type, ...others } = headers as HttpHeaders
       const sent = body instanceof FormData ? others : { ...others, 'Content-Type': type! }
       const isIntercepted = url === site + interceptedPath
@@ -91,6 +92,10 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
         ? new Response('<h1>Maintenance</h1>', { headers: { 'content-type': 'text/html' } })
         : await fetch(url.replace(site, server), { method, headers: sent, body })
       const answer = Buffer.from(await response.arrayBuffer())
+      if (url === site + lostPath) {
+        lostPath = undefined
+        throw failure('The network connection was lost.')
+      }
       const isJson = response.headers.get('content-type')?.includes('application/json')
       return {
         url,
@@ -230,7 +235,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   await context.exposeFunction('callPlugin', async (plugin: string, method: string, options: object) => {
     try {
       const call = (plugins[plugin] as Record<string, (options: object) => Promise<unknown>>)[method]!
-      return { success: true, data: await call(options) }
+      return { success: true, data: rebuild(await call(rebuild(options))) }
     } catch (error) {
       const { message, code } = error as Error & { code?: string }
       return { success: false, error: { message, code } }
@@ -311,6 +316,8 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     setPositioning: (state: Positioning) => (positioning = state),
     /** Lets a proxy answer the next request to this path with a web page: the server never gets the request. */
     intercept: (path: string) => (interceptedPath = path),
+    /** Lets the server answer the next request to this path, but loses the reply. */
+    loseReply: (path: string) => (lostPath = path),
     /** Blocks the fingerprint sensor until the passcode is entered, as iPhones do after several wrong fingers. */
     blockSensor: () => (isSensorBlocked = true),
     /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
@@ -341,6 +348,16 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
 
 /** An error as plugins report it. */
 const failure = (message: string, code?: string) => Object.assign(new Error(message), { code })
+
+/** Copies what passes between pages and plugins as iPhones do: an object's fields get another order each time. */
+function rebuild<Value>(value: Value): Value {
+  if (!value || typeof value !== 'object') return value
+  if (Array.isArray(value)) return value.map(rebuild) as Value
+  const inDisorder = Object.entries(value)
+    .map((field) => ({ field, position: Math.random() }))
+    .sort((one, other) => one.position - other.position)
+  return Object.fromEntries(inDisorder.map(({ field: [name, within] }) => [name, rebuild(within)])) as Value
+}
 
 /** The plugin returns a reply as text if it says that it is JSON but isn't. */
 function parseOrKeep(reply: string) {

@@ -281,13 +281,15 @@ test('a sign-in at a customer’s leads to the settings once while positioning i
   expect(phone.openedSettings).toEqual(['location'])
 })
 
-test('a form stays open if a proxy answers in place of the server', async () => {
+test.each([
+  { fault: 'a proxy answers in place of the server', cause: 'intercept' },
+  { fault: 'the reply is lost', cause: 'loseReply' },
+] as const)('a form stays open if $fault, and the next tap saves it once', async ({ fault: detail, cause }) => {
   const { sessionId, teamId } = await findTeam('cash')
-  const detail = '信号不好时买的酵母'
   await phone.restart(`cash/rec/edit_out?teamId=${teamId}`)
   await phone.type('请输入', '12')
   await phone.type('请输入摘要', detail)
-  phone.intercept('/cash/rec/create')
+  phone[cause]('/cash/rec/create')
   await phone.tap('保存')
   await phone.sees(/^网络中断，不知道是否已保存/)
   await phone.tap('保存')

@@ -6,9 +6,15 @@ import { siteAddress } from './platform'
 /**
  * Posts a request from the phone app, with the phone's own HTTP client, which also stores the session cookie. If there
  * is a `file`, sends only that, without `body`.
+ *
+ * Passes JSON to the phone and back as text. iPhones change the order of an object's fields: the server would take a
+ * repeated form for a changed one.
  */
 export async function post(path: string, body: object, file?: File) {
-  return (await send(path, 'POST', file ? await asForm(file) : asJson(body))).data
+  const { headers, ...content } = file ? await asForm(file) : asJson(body)
+  // Capacitor parses replies of the type `application/json`.
+  const { data } = await send(path, 'POST', { ...content, headers: { ...headers, Accept: 'text/json' } })
+  return typeof data === 'string' ? JSON.parse(data) : data
 }
 
 /**
@@ -16,7 +22,7 @@ export async function post(path: string, body: object, file?: File) {
  * signed-in person.
  */
 export async function loadFile(path: string) {
-  const { data, headers } = await send(path, 'GET', { ...asJson(), responseType: 'blob' })
+  const { data, headers } = await send(path, 'GET', { responseType: 'blob' })
   const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1] ?? ''
   // CapacitorHttp parses JSON replies even if a blob was requested.
   if (typeof data !== 'string') return new Blob([JSON.stringify(data)], { type })
@@ -40,10 +46,9 @@ async function send(path: string, method: string, { headers, ...options }: Omit<
   return response
 }
 
-/** Copies the data, because iPhones can't pass Vue's reactive objects to plugins: the request would never be sent. */
-const asJson = (data?: object) => ({
+const asJson = (body: object) => ({
   headers: { 'Content-Type': 'application/json' },
-  data: data && JSON.parse(JSON.stringify(data)),
+  data: JSON.stringify(body),
 })
 
 async function asForm(file: File): Promise<Omit<HttpOptions, 'url'>> {

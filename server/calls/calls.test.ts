@@ -140,6 +140,16 @@ test.each([
   if (state) expect((await response.json()).state).toBe(state)
 })
 
+test.each([
+  { accept: '*/*', type: 'application/json' },
+  { accept: 'text/json', type: 'text/json' },
+])('replies have the type $type for programs that accept $accept', async ({ accept, type }) => {
+  for (const path of ['/center/login/loginByDemo', '/center/my/getInfo']) {
+    const reply = await testServer.server.request(path, { method: 'POST', headers: { accept }, body: '{}' })
+    expect(reply.headers.get('content-type')).toBe(type)
+  }
+})
+
 test('a request of more than a megabyte is refused, unless it uploads a file', async () => {
   const post = (path: string, headers: Record<string, string>) =>
     testServer.server.request(path, { method: 'POST', body: `password=${'x'.repeat(1_100_000)}`, headers })

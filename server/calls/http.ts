@@ -65,6 +65,13 @@ export function createServer({ db, secret }: ServerData) {
       : allowPhones(context, next),
   )
   server.post('/*', async (context, next) => {
+    await next()
+    // The phone app asks for this type; see `post` in app/phone/http.ts.
+    const { headers } = context.res
+    const isJson = headers.get('content-type')?.startsWith('application/json')
+    if (isJson && context.req.header('accept') === 'text/json') headers.set('content-type', 'text/json')
+  })
+  server.post('/*', async (context, next) => {
     // Uploads have limits of their own; see external/storage.ts.
     if (context.req.path === '/files') return next()
     const length = context.req.header('content-length')
