@@ -12,7 +12,8 @@ test('a customer can read a quotation until its approval is withdrawn', async ()
   const { quoId, quoNo } = (await find('jxc', 'quo/getList', 'quoId', { ifApprove: 'N' }))!
   const isApproved = async () => (await ask('/jxc/quo/getInfo', { quoId })).obj.ifApprove
   const { page, tap, sees } = manager
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  // Without 'clipboard-write', the browser refuses `navigator.clipboard.writeText`, as WeChat does on Android.
+  await page.context().grantPermissions(['clipboard-read'])
 
   await manager.open(`/jxc/quo/main?teamId=${teamId}`)
   await tap(String(quoNo))

@@ -5,6 +5,7 @@ import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isIphoneApp, isPhoneApp } from './platform'
 import { openPhoneSettings } from './settings'
+import { isPhoneWeChat } from './weChatBrowser'
 
 /**
  * A position in GCJ-02, the coordinates of Chinese maps. `findPosition` converts the WGS-84 coordinates of the phone or
@@ -95,6 +96,8 @@ export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
 export async function openLocationSettings(refusal: string) {
   const before = await locationAccess()
   if (isPhoneApp) await openPhoneSettings(before === 'off' ? 'Location' : 'ApplicationDetails')
+  // In WeChat, `before` may be wrong: Android's web views lack `navigator.permissions`.
+  else if (isPhoneWeChat) await tell('请在手机设置中允许微信获取位置，然后回到这里')
   else if (before === 'refused') await tell('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
   const access = await locationAccess()
   if (access !== 'granted') toast(access === 'off' ? 'GPS尚未开启' : refusal)
