@@ -58,6 +58,14 @@ async function openVersions({ areNewer }: { areNewer: boolean }) {
   await phone.tap('系统')
 }
 
+test('if the first page has failed, it loads once the person has allowed the app to use the network', async () => {
+  phone.intercept('/center/my/getInfo')
+  await phone.restart()
+  await phone.sees(/^加载失败/)
+  await phone.sendEvent('appStateChange', { isActive: true })
+  await phone.sees('微信登录')
+})
+
 test('cancelling the sign-in with WeChat doesn’t lead into the demo account', async () => {
   await phone.tap('微信登录')
   await phone.sees('没有完成微信登录')
