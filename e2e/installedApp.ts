@@ -16,6 +16,7 @@ import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pause } from '../app/utils/pause'
 import { openBrowser, openContext, phoneWith } from './app'
 
 /** Whether positioning is on, and whether the app may use the precise position. */
@@ -162,11 +163,12 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     requestPermissions: async () => ({ location: positioning === 'approximate' ? 'denied' : 'granted' }),
     getWifiInfo: async () => ({ ssid: 'Workshop', bssid: '02:00:5e:10:00:00', ip: '192.168.1.7' }),
   }
-  let hasGoogleServices = true
+  let searchTime = 0
   const geolocation: Pick<GeolocationPlugin, 'getCurrentPosition' | 'checkPermissions'> = {
-    async getCurrentPosition() {
+    async getCurrentPosition({ timeout = 10_000 } = {}) {
+      await pause(Math.min(searchTime, timeout))
+      if (searchTime > timeout) throw failure('Could not obtain location', 'OS-PLUG-GLOC-0010')
       if (positioning === 'off') throw failure('Request was denied', 'OS-PLUG-GLOC-0009')
-      if (!hasGoogleServices) throw failure('Could not obtain location', 'OS-PLUG-GLOC-0010')
       return {
         timestamp: Date.now(),
         coords: {
@@ -313,8 +315,10 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     intercept: (path: string) => (interceptedPath = path),
     /** Blocks the fingerprint sensor until the passcode is entered, as iPhones do after several wrong fingers. */
     blockSensor: () => (isSensorBlocked = true),
-    /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
-    blockGoogleServices: () => (hasGoogleServices = false),
+    /**
+     * Sets how many milliseconds the position plugin needs: `Infinity` on phones whose network blocks Google's services.
+     */
+    setSearchTime: (time: number) => (searchTime = time),
     /**
      * Ends the app, as Android does when it needs the memory, and starts it again: by a tap on its icon, or on a link to
      * one of its pages.
