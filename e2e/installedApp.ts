@@ -125,16 +125,15 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   }
   let isOwnFinger = true
   let isSensorBlocked = false
+  const unlockQuestions: ('fingerprint' | 'passcode')[] = []
   const biometry = {
-    checkBiometry: async () => ({
-      isAvailable: !isSensorBlocked,
-      biometryType: 1,
-      deviceIsSecure: true,
-      code: isSensorBlocked ? 'biometryLockout' : '',
-    }),
+    // Android also says so while the sensor is blocked.
+    checkBiometry: async () => ({ isAvailable: true, biometryType: 3, deviceIsSecure: true, code: '' }),
     async internalAuthenticate({ allowDeviceCredential }: AuthenticateOptions) {
-      if (isSensorBlocked && !allowDeviceCredential) throw failure('Biometry is locked out.', 'biometryLockout')
-      if (!isOwnFinger) throw failure('Authentication failed.', 'authenticationFailed')
+      unlockQuestions.push(allowDeviceCredential ? 'passcode' : 'fingerprint')
+      if (isSensorBlocked && !allowDeviceCredential) throw failure('Too many attempts.', 'biometryLockout')
+      // The question stays open after a wrong finger, until the person cancels it.
+      if (!isOwnFinger) throw failure('Cancel button was pressed', 'userCancel')
       isSensorBlocked = false
     },
   }
@@ -313,8 +312,10 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     setPositioning: (state: Positioning) => (positioning = state),
     /** Lets a proxy answer the next request to this path with a web page: the server never gets the request. */
     intercept: (path: string) => (interceptedPath = path),
-    /** Blocks the fingerprint sensor until the passcode is entered, as iPhones do after several wrong fingers. */
+    /** Blocks the fingerprint sensor until the passcode is entered, as Android does after several wrong fingers. */
     blockSensor: () => (isSensorBlocked = true),
+    /** What the phone has asked for before it opened payslips. */
+    unlockQuestions,
     /**
      * Sets how many milliseconds the position plugin needs: `Infinity` on phones whose network blocks Google's services.
      */

@@ -384,6 +384,7 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
   phone.touch('foreign')
   await phone.restart(`salary/teamsalary/main?teamId=${teamId}`)
   await phone.sees('指纹验证失败T.T')
+  expect(phone.unlockQuestions).toEqual(['fingerprint'])
   phone.blockSensor()
   await phone.tap('重新再试')
   await phone.sees('指纹验证失败T.T')
