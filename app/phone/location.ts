@@ -76,9 +76,13 @@ async function askDevice() {
     // The plugin waits for Google's services. If they are blocked, as in China, it times out indoors, while the web view
     // still finds the position.
     if (error.code !== 'OS-PLUG-GLOC-0010' || (await locationAccess()) !== 'granted') throw error
-    const found = await askBrowser()
+    const search = askPlugin(10_000)
     // The web view returns the first position, however rough: the plugin may still find a precise one.
-    return found.coords.accuracy <= 100 ? found : askPlugin(10_000).catch(() => found)
+    const found = askBrowser().then(
+      (position) => (position.coords.accuracy > 100 ? search.catch(() => position) : position),
+      () => search,
+    )
+    return Promise.race([search.catch(() => found), found])
   })
 }
 
