@@ -7,6 +7,8 @@ let phone: Phone
 beforeAll(async () => {
   app = await startApp()
   phone = await app.phone({ userAgent: weChatOnPhone })
+  // WeChat on Android can't say whether the position is permitted.
+  await phone.page.addInitScript(() => Object.defineProperty(navigator, 'permissions', { value: undefined }))
   await phone.signIn('孙芒种')
 })
 

@@ -52,9 +52,9 @@ export async function findPosition(): Promise<Position> {
 
 const options = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 2000 }
 
-const askBrowser = () =>
+const askBrowser = (timeout = options.timeout) =>
   new Promise<GeolocationPosition>((resolve, reject) =>
-    navigator.geolocation.getCurrentPosition(resolve, reject, options),
+    navigator.geolocation.getCurrentPosition(resolve, reject, { ...options, timeout }),
   )
 
 async function askDevice() {
@@ -103,8 +103,11 @@ export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
     const { state } = await navigator.permissions.query({ name: 'geolocation' })
     return state === 'denied' ? 'refused' : 'granted'
   } catch {
-    // Older browsers can't say whether the position is permitted: assume that it is.
-    return 'granted'
+    // Older browsers and WeChat on Android only say so when the app asks for the position: a refusal comes at once.
+    return askBrowser(1000).then(
+      () => 'granted',
+      (error: GeolocationPositionError) => (error.code === error.PERMISSION_DENIED ? 'refused' : 'granted'),
+    )
   }
 }
 
@@ -115,9 +118,10 @@ export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
 export async function openLocationSettings(refusal: string) {
   const before = await locationAccess()
   if (isPhoneApp) await openPhoneSettings(before === 'off' ? 'Location' : 'ApplicationDetails')
-  // In WeChat, `before` may be wrong: Android's web views lack `navigator.permissions`.
-  else if (isPhoneWeChat) await tell('请在手机设置中允许微信获取位置，然后回到这里')
-  else if (before === 'refused') await tell('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
+  else if (before === 'refused') {
+    const settings = isPhoneWeChat ? '手机设置中允许微信获取位置' : '浏览器的网站设置中允许本网站获取位置'
+    await tell(`请在${settings}，然后回到这里`)
+  }
   const access = await locationAccess()
   if (access !== 'granted') toast(access === 'off' ? 'GPS尚未开启' : refusal)
   return access === 'granted'
