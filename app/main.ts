@@ -25,7 +25,12 @@ window.addEventListener('storage', ({ key, newValue }) => key === 'ALL.newcomer'
 // Browsers may keep a page in memory while they show another one, such as WeChat's, and bring it back.
 let person = ''
 addEventListener('pagehide', () => (person = getUserId()))
-addEventListener('pageshow', ({ persisted }) => persisted && person !== getUserId() && restart())
+addEventListener('pageshow', ({ persisted }) => {
+  if (!persisted) return
+  if (person !== getUserId()) return restart()
+  // After this event, WebKit empties fields with `autocomplete="off"`, unless they have a default value.
+  for (const field of document.querySelectorAll('input')) field.defaultValue = field.value
+})
 
 router.afterEach(({ query }) => rememberSharer(query))
 

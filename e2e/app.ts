@@ -150,6 +150,10 @@ export async function startApp(settings: Record<string, string> = {}) {
 
 const home = '/office/home/main'
 
+/** User agent of WeChat's own browser on a phone. */
+export const weChatOnPhone =
+  'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) Mobile/15E148 MicroMessenger/8.0.50'
+
 /** Leaves out the middle of long texts. Their end has the dialogs and toasts, which are last in the document. */
 function shorten(texts: string) {
   const line = texts.replace(/\s+/g, ' ')

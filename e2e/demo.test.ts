@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { deepLinkPath } from '../rules/sharing'
-import { startServer, openBrowser, openContext, phoneWith } from './app'
+import { startServer, openBrowser, openContext, phoneWith, weChatOnPhone } from './app'
 
 async function cashInvitation(server: Awaited<ReturnType<typeof startServer>>) {
   const { sessionId } = await server.post('/center/login/loginByDemo')
@@ -84,9 +84,8 @@ test('an invitation opened in WeChat survives the sign-in there, even if WeChat 
   })
   const invitation = await cashInvitation(server)
 
-  const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 17_5 like Mac OS X) Mobile/15E148 MicroMessenger/8.0.50'
   const browser = await openBrowser()
-  const context = await openContext(browser, { baseURL: server.address, userAgent })
+  const context = await openContext(browser, { baseURL: server.address, userAgent: weChatOnPhone })
   let codes = 0
   await context.route('https://open.weixin.qq.com/connect/oauth2/authorize?*', (route) => {
     const { redirect_uri, state } = Object.fromEntries(new URL(route.request().url()).searchParams)
@@ -106,7 +105,7 @@ test('an invitation opened in WeChat survives the sign-in there, even if WeChat 
   await phone.tap('微信登录')
   await phone.sees('申请加入')
 
-  const safari = userAgent.replace(/ Micro.*/, '')
+  const safari = weChatOnPhone.replace(/ Micro.*/, '')
   const outside = phoneWith(
     await (await openContext(browser, { baseURL: server.address, userAgent: safari })).newPage(),
   )

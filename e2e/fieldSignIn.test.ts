@@ -1,12 +1,12 @@
 import { beforeAll, expect, test } from 'vitest'
-import { startApp, type Phone } from './app'
+import { startApp, weChatOnPhone, type Phone } from './app'
 import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let phone: Phone
 beforeAll(async () => {
   app = await startApp()
-  phone = await app.phone()
+  phone = await app.phone({ userAgent: weChatOnPhone })
   await phone.signIn('孙芒种')
 })
 
@@ -16,7 +16,7 @@ test('a visit is recorded with the chosen address, once the app may read the pos
 
   await phone.open(`/attend/outsign/main?teamId=${teamId}`)
   await phone.tap('确认')
-  await phone.sees('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
+  await phone.sees('请在手机设置中允许微信获取位置，然后回到这里')
   await phone.standAt({ latitude: 30.25, longitude: 120.15 })
   await phone.tap('确认')
   await phone.sees('示例便利店1(示例路1号)')

@@ -16,6 +16,7 @@ import { unzipSync } from 'fflate'
 import { createDecipheriv, createHash, publicDecrypt } from 'node:crypto'
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { pause } from '../app/utils/pause'
 import { openBrowser, openContext, phoneWith } from './app'
 
 /** Whether positioning is on, and whether the app may use the precise position. */
@@ -129,16 +130,15 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   }
   let isOwnFinger = true
   let isSensorBlocked = false
+  const unlockQuestions: ('fingerprint' | 'passcode')[] = []
   const biometry = {
-    checkBiometry: async () => ({
-      isAvailable: !isSensorBlocked,
-      biometryType: 1,
-      deviceIsSecure: true,
-      code: isSensorBlocked ? 'biometryLockout' : '',
-    }),
+    // Android also says so while the sensor is blocked.
+    checkBiometry: async () => ({ isAvailable: true, biometryType: 3, deviceIsSecure: true, code: '' }),
     async internalAuthenticate({ allowDeviceCredential }: AuthenticateOptions) {
-      if (isSensorBlocked && !allowDeviceCredential) throw failure('Biometry is locked out.', 'biometryLockout')
-      if (!isOwnFinger) throw failure('Authentication failed.', 'authenticationFailed')
+      unlockQuestions.push(allowDeviceCredential ? 'passcode' : 'fingerprint')
+      if (isSensorBlocked && !allowDeviceCredential) throw failure('Too many attempts.', 'biometryLockout')
+      // The question stays open after a wrong finger, until the person cancels it.
+      if (!isOwnFinger) throw failure('Cancel button was pressed', 'userCancel')
       isSensorBlocked = false
     },
   }
@@ -167,11 +167,12 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     requestPermissions: async () => ({ location: positioning === 'approximate' ? 'denied' : 'granted' }),
     getWifiInfo: async () => ({ ssid: 'Workshop', bssid: '02:00:5e:10:00:00', ip: '192.168.1.7' }),
   }
-  let hasGoogleServices = true
+  let searchTime = 0
   const geolocation: Pick<GeolocationPlugin, 'getCurrentPosition' | 'checkPermissions'> = {
-    async getCurrentPosition() {
+    async getCurrentPosition({ timeout = 10_000 } = {}) {
+      await pause(Math.min(searchTime, timeout))
+      if (searchTime > timeout) throw failure('Could not obtain location', 'OS-PLUG-GLOC-0010')
       if (positioning === 'off') throw failure('Request was denied', 'OS-PLUG-GLOC-0009')
-      if (!hasGoogleServices) throw failure('Could not obtain location', 'OS-PLUG-GLOC-0010')
       return {
         timestamp: Date.now(),
         coords: {
@@ -318,10 +319,14 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     intercept: (path: string) => (interceptedPath = path),
     /** Lets the server answer the next request to this path, but loses the reply. */
     loseReply: (path: string) => (lostPath = path),
-    /** Blocks the fingerprint sensor until the passcode is entered, as iPhones do after several wrong fingers. */
+    /** Blocks the fingerprint sensor until the passcode is entered, as Android does after several wrong fingers. */
     blockSensor: () => (isSensorBlocked = true),
-    /** Makes the position plugin time out, as on phones whose network blocks Google's services. */
-    blockGoogleServices: () => (hasGoogleServices = false),
+    /** What the phone has asked for before it opened payslips. */
+    unlockQuestions,
+    /**
+     * Sets how many milliseconds the position plugin needs: `Infinity` on phones whose network blocks Google's services.
+     */
+    setSearchTime: (time: number) => (searchTime = time),
     /**
      * Ends the app, as Android does when it needs the memory, and starts it again: by a tap on its icon, or on a link to
      * one of its pages.

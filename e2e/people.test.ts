@@ -78,6 +78,10 @@ test.each([
     await newcomer.page.getByLabel('姓名').fill('郑新来')
     await newcomer.tap('申请加入')
     await expect.poll(newcomer.title).toBe('等待审批')
+    // WeChat's own menu sends the address of the page on screen instead of the invitation.
+    await newcomer.open(owner.page.url())
+    await expect.poll(newcomer.title).toBe('加入团队')
+    await newcomer.sees('等待审批')
 
     await owner.open(`/${projectId}/team/main?teamId=${teamId}`)
     await owner.tap('待审批成员')

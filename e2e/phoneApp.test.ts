@@ -58,6 +58,14 @@ async function openVersions({ areNewer }: { areNewer: boolean }) {
   await phone.tap('系统')
 }
 
+test('if the first page has failed, it loads once the person has allowed the app to use the network', async () => {
+  phone.intercept('/center/my/getInfo')
+  await phone.restart()
+  await phone.sees(/^加载失败/)
+  await phone.sendEvent('appStateChange', { isActive: true })
+  await phone.sees('微信登录')
+})
+
 test('cancelling the sign-in with WeChat doesn’t lead into the demo account', async () => {
   await phone.tap('微信登录')
   await phone.sees('没有完成微信登录')
@@ -274,14 +282,22 @@ test('with the approximate position only, clocking asks for the precise one inst
   phone.setPositioning('precise')
 })
 
-test('members can clock by GPS on phones without Google’s services', async () => {
+test.each([
+  { phones: 'that need long for a precise position', searchTime: 6000, accuracy: 800, found: /^经度:121/, seconds: 30 },
+  { phones: 'without Google’s services', searchTime: Infinity, accuracy: 30, found: /^经度:120/, seconds: 15 },
+])('members can clock by GPS on phones $phones', async ({ searchTime, accuracy, found, seconds }) => {
   const { sessionId, teamId } = await findTeam('attend')
   const gpsList = [{ location: '工坊', jd: 120.16, wd: 30.25 }]
   await server.post('/attend/team/updateMultiGPS', { teamId, gpsList }, sessionId)
-  phone.blockGoogleServices()
+  phone.setSearchTime(searchTime)
+  // The position that the web view returns.
+  await phone.page.context().setGeolocation({ longitude: 120.16, latitude: 30.25, accuracy })
 
   await phone.restart(`attend/my/attendout?teamId=${teamId}`)
-  await phone.sees(/^经度:120\.16\d+,纬度:30\.24\d+$/)
+  await phone.sees('定位中...')
+  const start = Date.now()
+  await phone.sees(found)
+  expect(Date.now() - start).toBeLessThan(seconds * 1000)
 })
 
 test('a sign-in at a customer’s leads to the settings once while positioning is switched off', async () => {
@@ -394,6 +410,7 @@ test('payslips ask for their owner’s fingerprint each time they are opened', a
   phone.touch('foreign')
   await phone.restart(`salary/teamsalary/main?teamId=${teamId}`)
   await phone.sees('指纹验证失败T.T')
+  expect(phone.unlockQuestions).toEqual(['fingerprint'])
   phone.blockSensor()
   await phone.tap('重新再试')
   await phone.sees('指纹验证失败T.T')

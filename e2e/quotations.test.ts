@@ -12,7 +12,8 @@ test('a customer can read a quotation until its approval is withdrawn', async ()
   const { quoId, quoNo } = (await find('jxc', 'quo/getList', 'quoId', { ifApprove: 'N' }))!
   const isApproved = async () => (await ask('/jxc/quo/getInfo', { quoId })).obj.ifApprove
   const { page, tap, sees } = manager
-  await page.context().grantPermissions(['clipboard-read', 'clipboard-write'])
+  // Without 'clipboard-write', the browser refuses `navigator.clipboard.writeText`, as WeChat does on Android.
+  await page.context().grantPermissions(['clipboard-read'])
 
   await manager.open(`/jxc/quo/main?teamId=${teamId}`)
   await tap(String(quoNo))
@@ -27,9 +28,15 @@ test('a customer can read a quotation until its approval is withdrawn', async ()
   await tap('分享给好友')
   await sees('链接已复制，请粘贴发给好友')
   const sent = /http\S+/.exec(await page.evaluate(() => navigator.clipboard.readText()))![0]
-  await customer.open(sent)
   const read = () => customer.page.locator('.page:not(.under)').innerText()
-  await expect.poll(read, { message: 'the customer can’t read the quotation that was sent' }).toContain(quoNo)
+  // WeChat's own menu sends the address of the page on screen.
+  for (const address of [sent, page.url()]) {
+    await customer.open(address)
+    await expect.poll(read, { message: `the customer can’t read the quotation at ${address}` }).toContain(quoNo)
+    expect(await read()).not.toContain('分享给好友')
+  }
+  await page.reload()
+  await sees('分享给好友')
 
   await page.goBack()
   await tap('已审批')

@@ -1,5 +1,5 @@
 import { beforeAll, expect, test } from 'vitest'
-import { startApp, type Phone } from './app'
+import { startApp, weChatOnPhone, type Phone } from './app'
 import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
@@ -41,6 +41,13 @@ test('goods are found by scanning or typing their code, and appear on the printe
   await document.getByText('￥0.23').click()
   await owner.page.keyboard.press('Control+p')
   await expect.poll(() => Promise.all(printedTitles)).toEqual(['入库单', '入库单'])
+
+  const inWeChat = await app.phone({ userAgent: weChatOnPhone })
+  await inWeChat.signIn('林小满')
+  await inWeChat.open(owner.page.url())
+  await inWeChat.page.frameLocator('iframe').getByText('￥0.23').waitFor()
+  await inWeChat.sees('手机微信不能打印本页，请在电脑上打开')
+  expect(await inWeChat.shown('打印').count()).toBe(0)
 })
 
 test('a printed list has its total, but not the buttons beside it', async () => {

@@ -74,9 +74,14 @@ test('goods are given out up to the stock, and the partner sees the stock docume
   await sees('链接已复制，请粘贴发给好友')
   const sent = /http\S+/.exec(await page.evaluate(() => navigator.clipboard.readText()))![0]
   await partner.signIn('郑新来')
-  await partner.open(sent)
-  await partner.sees('6袋')
-  expect(await partner.page.locator('.page:not(.under)').innerText()).not.toContain('1,000.25')
+  // WeChat's own menu sends the address of the page on screen.
+  for (const address of [sent, page.url()]) {
+    await partner.open(address)
+    await partner.sees('6袋')
+    expect(await partner.page.locator('.page:not(.under)').innerText()).not.toContain('1,000.25')
+  }
+  await page.reload()
+  await sees('数量:6袋 单价:1,000.25')
 })
 
 test('counted stock turns into documents for loss and surplus, even if nothing is left', async () => {

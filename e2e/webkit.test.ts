@@ -17,6 +17,14 @@ test.runIf(hasWebKit())('on an iPhone, an expense is recorded with a photo, and 
   await phone.tap('新增支出')
   await phone.type('请输入', '12.50')
   await phone.type('请输入摘要', '打车')
+
+  // WebKit keeps the page in memory while it shows another document.
+  await phone.open('/icon.svg')
+  await phone.back()
+  await phone.sees('新增支出')
+  const amount = () => phone.run('return document.querySelector("[inputmode=decimal]").value')
+  expect(await amount()).toBe('12.50')
+
   await phone.tap('附件')
   await phone.chooseFile('拍照或相册', photo)
   await phone.tap('保存')

@@ -87,6 +87,7 @@ export async function openWebKit(address: string) {
 
   return {
     open,
+    back: () => send('POST', `${session}/back`, {}),
     run,
     tap,
     sees: find,

@@ -56,8 +56,11 @@ test('a report survives a lost connection and a restart, and only its recipients
   expect(await top(accountant).locator('.files img').count()).toBe(1)
 
   await accountant.open(`/workrept/home/main?teamId=${teamId}`)
-  // Removes the clipboard, which browsers offer only to pages with https.
-  await accountant.page.evaluate(() => Object.defineProperty(navigator, 'clipboard', { value: undefined }))
+  // Simulates a page on http in a browser that refuses to copy.
+  await accountant.page.evaluate(() => {
+    Object.defineProperty(navigator, 'clipboard', { value: undefined })
+    document.execCommand = () => false
+  })
   await today(accountant).getByLabel('点赞和评论').click()
   await accountant.tap('全文复制')
   await accountant.sees('无法复制，请长按文字复制')

@@ -156,14 +156,28 @@ export async function copyText(text: string) {
     if (isPhoneApp) {
       const { Clipboard } = await import('@capacitor/clipboard')
       await Clipboard.write({ string: text })
-      return true
-    }
-    await navigator.clipboard.writeText(text)
+    } else await navigator.clipboard.writeText(text)
     return true
   } catch {
-    // Browsers offer the clipboard on https pages only.
-    return false
+    return copyByCommand(text)
   }
+}
+
+/**
+ * Copies a text where browsers refuse `navigator.clipboard`: in WeChat on Android, and on http pages. Selects nothing, so
+ * that a field keeps its focus and selection while somebody is typing in it.
+ */
+function copyByCommand(text: string) {
+  function fill(event: Event) {
+    ;(event as ClipboardEvent).clipboardData!.setData('text/plain', text)
+    event.preventDefault()
+  }
+  // Without a selection, Safari may refuse to copy unless the page also handles `beforecopy`.
+  const events = ['beforecopy', 'copy']
+  for (const name of events) document.addEventListener(name, fill)
+  const isCopied = document.execCommand('copy')
+  for (const name of events) document.removeEventListener(name, fill)
+  return isCopied
 }
 
 /** Copies a text and says so. If copying fails, shows the text, so that the person can copy it by hand. */

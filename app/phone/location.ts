@@ -5,6 +5,7 @@ import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
 import { isIphoneApp, isPhoneApp } from './platform'
 import { openPhoneSettings } from './settings'
+import { isPhoneWeChat } from './weChatBrowser'
 
 /**
  * A position in GCJ-02, the coordinates of Chinese maps. `findPosition` converts the WGS-84 coordinates of the phone or
@@ -59,23 +60,38 @@ const askBrowser = () =>
 async function askDevice() {
   if (!isPhoneApp) return askBrowser()
   const { Geolocation } = await import('@capacitor/geolocation')
-  return Geolocation.getCurrentPosition(options).catch((error: { code?: string }) => {
-    // On Android, the plugin waits for Google's services. If they are blocked, as in China, it times out indoors, while
-    // the web view still finds the position.
-    if (isIphoneApp || error.code !== 'OS-PLUG-GLOC-0010') throw error
-    return askBrowser()
+  if (isIphoneApp) {
+    const { location } = await Geolocation.checkPermissions()
+    if (location === 'prompt') {
+      // The position plugin asks for the permission only once, even if its `requestPermissions` is called. After "Allow
+      // Once" has expired, it would wait forever.
+      const { CapacitorWifi } = await import('@capgo/capacitor-wifi')
+      await CapacitorWifi.requestPermissions()
+    }
+    return Geolocation.getCurrentPosition(options)
+  }
+
+  const askPlugin = (timeout: number) => Geolocation.getCurrentPosition({ ...options, timeout })
+  return askPlugin(5000).catch(async (error: { code?: string }) => {
+    // The plugin waits for Google's services. If they are blocked, as in China, it times out indoors, while the web view
+    // still finds the position.
+    if (error.code !== 'OS-PLUG-GLOC-0010' || (await locationAccess()) !== 'granted') throw error
+    const found = await askBrowser()
+    // The web view returns the first position, however rough: the plugin may still find a precise one.
+    return found.coords.accuracy <= 100 ? found : askPlugin(10_000).catch(() => found)
   })
 }
 
 /**
  * Whether the app may use the phone's position, or "off" if positioning is switched off for the whole phone: then the
- * permission is unknown. In a browser, "granted" unless the person has refused.
+ * permission is unknown. "granted" also if the phone or browser would still ask the person.
  */
 export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
   if (isPhoneApp) {
     const { Geolocation } = await import('@capacitor/geolocation')
     return Geolocation.checkPermissions().then(
-      ({ location, coarseLocation }) => ([location, coarseLocation].includes('granted') ? 'granted' : 'refused'),
+      // On Android, the permission for the precise position includes the one for the approximate position.
+      ({ coarseLocation }) => (['granted', 'prompt'].includes(coarseLocation) ? 'granted' : 'refused'),
       () => 'off',
     )
   }
@@ -95,6 +111,8 @@ export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
 export async function openLocationSettings(refusal: string) {
   const before = await locationAccess()
   if (isPhoneApp) await openPhoneSettings(before === 'off' ? 'Location' : 'ApplicationDetails')
+  // In WeChat, `before` may be wrong: Android's web views lack `navigator.permissions`.
+  else if (isPhoneWeChat) await tell('请在手机设置中允许微信获取位置，然后回到这里')
   else if (before === 'refused') await tell('请在浏览器的网站设置中允许本网站获取位置，然后回到这里')
   const access = await locationAccess()
   if (access !== 'granted') toast(access === 'off' ? 'GPS尚未开启' : refusal)

@@ -49,9 +49,16 @@ async function askForFingerprint() {
   // After several wrong fingers, or if somebody has denied the app Face ID, iPhones report the sensor as unavailable.
   // Unless the app then asks for the passcode, anybody could open the payslips.
   const isBlocked = !!biometryType && deviceIsSecure && code !== BiometryErrorType.biometryNotEnrolled
+  if (!isAvailable && !isBlocked) return
   const reason = '请用指纹解锁'
   const texts = { reason, androidTitle: reason, cancelTitle: '取消' }
-  if (isAvailable || isBlocked) await BiometricAuth.authenticate({ ...texts, allowDeviceCredential: !isAvailable })
+  const ask = (allowDeviceCredential: boolean) => BiometricAuth.authenticate({ ...texts, allowDeviceCredential })
+  // iPhones offer the passcode after a failed Face ID. Unless the app allows it, choosing it only leads to an error.
+  await ask(isIphoneApp || !isAvailable).catch((error: { code?: string }) => {
+    // Android reports a blocked sensor as available. Allowing the passcode from the start would replace the button "取消".
+    if (error.code !== BiometryErrorType.biometryLockout) throw error
+    return ask(true)
+  })
 }
 
 /**

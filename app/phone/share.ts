@@ -1,7 +1,5 @@
 import { invitationRoute, deepLinkPath } from '@/rules/sharing'
-import { toast } from '../shell/busy'
-import { tell } from '../shell/dialogs'
-import { copyText } from './files'
+import { copyAndTell } from './files'
 import { isIphone, isPhoneApp, siteAddress } from './platform'
 import { shareMiniProgramCard } from './wechat'
 
@@ -41,8 +39,7 @@ export async function share(card: SharedPage) {
     return Share.share(message).catch(() => undefined)
   }
   if ('share' in navigator) return navigator.share(message).catch(() => undefined)
-  if (await copyText(`${title}\n${url}`)) toast('链接已复制，请粘贴发给好友')
-  else tell(url, { title })
+  return copyAndTell(`${title}\n${url}`, '链接已复制，请粘贴发给好友')
 }
 
 interface Invitation {

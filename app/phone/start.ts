@@ -7,7 +7,10 @@ import { watch, type App as VueApp } from 'vue'
 import { loginPath } from '../shell/failures'
 import { closeQuestions } from '../shell/dialogs'
 import { closeOverlay } from '../shell/overlays'
+import { hasFailures, retryFailed } from '../shell/page'
 import { back, currentPage, homePath, open, stack, start } from '../shell/stack'
+import { pause } from '../utils/pause'
+import { newestState } from '../utils/seen'
 import { loadFile } from './http'
 import { autoLockPersonalPages } from './lock'
 import { isIphoneApp, siteAddress } from './platform'
@@ -30,6 +33,7 @@ export async function startPhoneApp(app: VueApp) {
   App.addListener('backButton', () => closeOverlay() || (isAtStart() ? App.minimizeApp() : back()))
   // Also reports the link that started the app.
   App.addListener('appUrlOpen', ({ url }) => openLink(url))
+  App.addListener('appStateChange', ({ isActive }) => isActive && retryFirstPage())
   // iPhones' number pads have no button that closes them. The bar above the keyboard has one.
   if (isIphoneApp) Keyboard.setAccessoryBarVisible({ isVisible: true })
 
@@ -39,6 +43,25 @@ export async function startPhoneApp(app: VueApp) {
 
 /** Whether the home page, or the sign-in page that replaces it, is the only open page. */
 const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(currentPage()!.path)
+
+/**
+ * Repeats what has failed on the page, unless the server has already sent data since the app started. In China, iPhones
+ * refuse all requests of a new app until the person has allowed it to use the network.
+ */
+async function retryFirstPage() {
+  // The refusal may arrive after the person's answer, and the connection later still.
+  for (let tries = 10; tries && !newestState(); tries--) {
+    await pause(500)
+    // Without a connection, the person would be told a second time that there is none.
+    if (hasFailures(currentPage()!) && (await isServerThere())) return retryFailed(currentPage()!)
+  }
+}
+
+const isServerThere = () =>
+  loadFile('/icon.svg').then(
+    () => true,
+    () => false,
+  )
 
 /**
  * Opens the page to which a link from another app leads. Ignores links that lead to no page, such as those by which WeChat

@@ -1,4 +1,4 @@
-import { explainLocation } from './location'
+import { explainLocation, locationAccess } from './location'
 import { isPhoneApp } from './platform'
 
 /**
@@ -16,13 +16,15 @@ interface Wifi {
 /** Returns the Wi-Fi network that the phone is connected to, or why it is unknown. Browsers never reveal it. */
 export async function findWifiOrObstacle(): Promise<Wifi | WifiObstacle> {
   if (!isPhoneApp) return 'browser'
+  // While positioning is off, Android names no network, and iPhones may leave a request for the permission unanswered.
+  if ((await locationAccess()) === 'off') return 'locationIsOff'
   await explainLocation()
   const { CapacitorWifi } = await import('@capgo/capacitor-wifi')
   const { location } = await CapacitorWifi.requestPermissions()
   if (location !== 'granted') return 'notPermitted'
   const found = await CapacitorWifi.getWifiInfo().catch(() => undefined)
-  if (!found) return 'notConnected'
+  // Android returns this name until the phone is connected.
+  if (!found || found.ssid === '<unknown ssid>') return 'notConnected'
   const { ssid, bssid = '' } = found
-  // Android returns this name if positioning is switched off for the whole phone.
-  return ssid === '<unknown ssid>' ? 'locationIsOff' : { ssid, bssid }
+  return { ssid, bssid }
 }

@@ -42,12 +42,8 @@ const mayRetry = ({ hasFailed, isRefused }: Retryable) => hasFailed && !isRefuse
 export const hasFailures = ({ retryables }: StackedPage) => [...retryables].some(mayRetry)
 
 /** Repeats everything that has failed to load on the page, so that one tap is enough once the connection is back. */
-export function retryFailed({ retryables }: StackedPage, tapped?: Retryable) {
-  const retries = [...retryables].filter(mayRetry).map(({ retry }) => retry)
-  // Several parts may share one request, and `retries` may already contain that of `tapped`: the `Set` sends each
-  // request only once.
-  new Set([...retries, ...(tapped ? [tapped.retry] : [])]).forEach((retry) => retry())
-}
+export const retryFailed = ({ retryables }: StackedPage) =>
+  [...retryables].filter(mayRetry).forEach(({ retry }) => retry())
 
 interface PageSettings {
   /** A text, or a function if the title depends on loaded data. */
