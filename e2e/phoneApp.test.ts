@@ -59,6 +59,8 @@ async function openVersions({ areNewer }: { areNewer: boolean }) {
 }
 
 test('if the first page has failed, it loads once the person has allowed the app to use the network', async () => {
+  // The request of the app's first start must be over: it would otherwise be the one that fails.
+  await phone.sees('微信登录')
   phone.intercept('/center/my/getInfo')
   await phone.restart()
   await phone.sees(/^加载失败/)
