@@ -1,6 +1,6 @@
 import type { Dialog } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
-import { startApp, type Phone } from './app'
+import { phoneWith, startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
 
 let phone: Phone
@@ -24,12 +24,14 @@ async function crash() {
   await dropApp()
 }
 
-async function reload() {
-  const { page } = phone
-  const leave = (question: Dialog) => question.accept()
-  page.on('dialog', leave)
-  await page.reload()
-  page.off('dialog', leave)
+const reload = () => agreeing(() => phone.page.reload())
+
+/** Does something that would lose unsaved input, and agrees when the browser asks. */
+async function agreeing(leave: () => Promise<unknown>) {
+  const agree = (question: Dialog) => question.accept()
+  phone.page.on('dialog', agree)
+  await leave()
+  phone.page.off('dialog', agree)
 }
 
 test('a form keeps what was typed, saves no second record, and notices changes by others', async () => {
@@ -438,4 +440,18 @@ test('after signing in again on WeChat’s page, only the person who had typed s
     await phone.hasLoaded()
     expect(await detail.inputValue(), name).toBe(found)
   }
+})
+
+test('if somebody else signs in while a page is dropped, it opens without what was typed', async () => {
+  const { page } = phone
+  await phone.signIn('吴霜降')
+  await phone.open(`/cash/rec/edit_out?teamId=${samples.teamOf('cash')}`)
+  const detail = page.getByPlaceholder('请输入摘要')
+  await detail.fill('打车去码头')
+  await agreeing(() => page.goto('about:blank'))
+  const otherTab = phoneWith(await page.context().newPage())
+  await otherTab.signIn('周白露')
+  await page.goBack()
+  await phone.hasLoaded()
+  expect(await detail.inputValue()).toBe('')
 })

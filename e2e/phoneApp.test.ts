@@ -59,6 +59,8 @@ async function openVersions({ areNewer }: { areNewer: boolean }) {
 }
 
 test('if the first page has failed, it loads once the person has allowed the app to use the network', async () => {
+  // The request of the app's first start must be over: it would otherwise be the one that fails.
+  await phone.sees('微信登录')
   phone.intercept('/center/my/getInfo')
   await phone.restart()
   await phone.sees(/^加载失败/)
@@ -102,6 +104,12 @@ test('sessions, pictures, files, links and the back button work in the phone app
   await expect.poll(phone.isHidden).toBe(true)
 })
 
+/** Opens a page by a link in another app. */
+async function openLink() {
+  await phone.sendEvent('appUrlOpen', { url: `${site}/office/home/main?goto=%2Foffice%2Fproject%2Flanhe` })
+  await expect.poll(phone.title).toBe('dizi')
+}
+
 test('a link to a page cancels an open question, but WeChat’s replies don’t', async () => {
   const { sessionId, teamId } = await findTeam('cash')
   const { obj: expenses } = await server.post('/cash/rec/getList', { teamId, inOut: 'out' }, sessionId)
@@ -112,10 +120,6 @@ test('a link to a page cancels an open question, but WeChat’s replies don’t'
   await phone.page.waitForTimeout(500)
   await phone.sees('确定要删除吗?')
 
-  const openLink = async () => {
-    await phone.sendEvent('appUrlOpen', { url: `${site}/office/home/main?goto=%2Foffice%2Fproject%2Flanhe` })
-    await expect.poll(phone.title).toBe('dizi')
-  }
   await openLink()
   await expect.poll(() => phone.shown('确定要删除吗?').count()).toBe(0)
 
@@ -137,6 +141,20 @@ test('a link to a page cancels an open question, but WeChat’s replies don’t'
   await phone.sees('确定')
   await openLink()
   expect(await phone.shown('确定').count()).toBe(0)
+})
+
+test('a comment that was saved while a link opened doesn’t come back as unsaved', async () => {
+  const { sessionId, teamId } = await findTeam('proj')
+  const ask = async (name: string, body: object) => (await server.post(`/proj/task/${name}`, body, sessionId)).obj
+  const { taskId } = (await ask('getList', { teamId })).list[0]
+  await phone.restart(`proj/task/info?teamId=${teamId}&taskId=${taskId}`)
+  await phone.tap('评论')
+  await phone.type('评论', '摊位费已付')
+  await phone.tap('确定')
+  await openLink()
+  await expect.poll(async () => JSON.stringify(await ask('getFullInfo', { taskId }))).toContain('摊位费已付')
+  await phone.restart()
+  await expect.poll(phone.title).toBe('首页')
 })
 
 test('an update is installed with one tap, and the person stays signed in', async () => {

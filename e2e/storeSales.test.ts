@@ -258,13 +258,27 @@ test('after a lost reply, the person chooses whether to correct the saved sale o
   expect((await sales()).length).toBe(before + 3)
 })
 
-test('goods that aren’t ticked for a parcel can be shipped later', async () => {
+/** Saves an order of 陈小美 with one of each of these goods, and returns its id. */
+async function order(stdPrice: string, ...names: string[]): Promise<string> {
   const { list } = (await ask('/vip/prod/getList', { rows: 100 })).obj
-  const itemList = ['吐司', '草莓奶油蛋糕'].map((name) => {
+  const itemList = names.map((name) => {
     const { prodId } = list.find(({ prodName }: { prodName: string }) => prodName === name)
-    return { prodId, qty: '1', stdPrice: '10' }
+    return { prodId, qty: '1', stdPrice }
   })
-  const { saleId } = (await ask('/vip/sale/create', { bizType: 'amt', ifSo: 'Y', cusId, itemList })).obj
+  return (await ask('/vip/sale/create', { bizType: 'amt', ifSo: 'Y', cusId, itemList })).obj.saleId
+}
+
+test('an order can get its price later, without a question about its payment', async () => {
+  const saleId = await order('0', '草莓奶油蛋糕')
+  await lin.open(`/vip/sale/editamt?teamId=${teamId}&saleId=${saleId}`)
+  await lin.tap('草莓奶油蛋糕')
+  await fillPopup('标价', '388')
+  await lin.tap('保存')
+  await lin.sees('保存成功')
+})
+
+test('goods that aren’t ticked for a parcel can be shipped later', async () => {
+  const saleId = await order('10', '吐司', '草莓奶油蛋糕')
   await lin.open(`/vip/sale/infoamt?teamId=${teamId}&saleId=${saleId}`)
   await lin.tap('发货')
   await lin.tap('吐司')

@@ -11,19 +11,18 @@ import { earlierInput, keyOfUploads } from './storedInput'
 export function keepInput<Input extends object>(unsaved: () => Input | undefined | false | '', name = () => '') {
   const { page } = useFrame()
   const key = () => (name() ? `${page.inputKey} ${name()}` : page.inputKey)
+  /** The input from before the app was loaded anew; undefined if there was none, or once it was taken. */
+  const earlier = () => earlierInput[key()] as Input | undefined
   onUnmounted(addInput(page, key, unsaved))
   return {
-    /** The input from before the app was loaded anew; undefined if there was none, or once it was taken. */
-    get earlier() {
-      return earlierInput[key()] as Input | undefined
-    },
+    earlier,
     takeEarlier() {
       // After a reload, pickers close by themselves. The person finds the input when they open the picker again.
       const isClosing = currentPage() === page && settledPage() !== page
       if (isClosing) return undefined
-      const { earlier } = this
+      const taken = earlier()
       delete earlierInput[key()]
-      return earlier
+      return taken
     },
   }
 }

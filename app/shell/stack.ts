@@ -2,7 +2,7 @@ import { ref, shallowReactive, type App } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
 import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
-import { earlierInput, forgetEarlierInput, forgetInputIfReopened, storeInput } from './storedInput'
+import { expectReopening, forgetEarlierInput, forgetInputIfReopened, storeInput } from './storedInput'
 import { closeOverlay } from './overlays'
 import type { StackedPage } from './stackedPage'
 import { coverTappedPlace } from './tappedPlace'
@@ -221,8 +221,7 @@ router.afterEach((to, _from, failure) => {
   }
   const awaited = callbackNeededBy(currentPage()!)
   if (awaited && !stack.at(-2)?.callbacks[awaited]) {
-    // The person hasn't opened this page again yet: when they do, its input is still there.
-    earlierInput[currentPage()!.inputKey] ??= null
+    expectReopening(currentPage()!.inputKey)
     return back()
   }
   // After a crash, a form that was given up would otherwise come back.

@@ -32,7 +32,10 @@ function readStored(): StoredInput {
   return { pages: {} }
 }
 
-/** Content of the storage when the app started. `earlierInput` loses whatever a form, picker or dialog has got back. */
+/**
+ * Content of the storage when the app started. `earlierInput` then changes: it loses whatever a form, picker or dialog has
+ * got back, and gets the input of pages that are about to open again.
+ */
 export const { pages: earlierInput, opened: earlierPages = [], time: earlierTime = 0 } = readStored()
 
 export function forgetEarlierInput(keys = Object.keys(earlierInput)) {
@@ -49,6 +52,12 @@ export function forgetInputIfReopened(inputKey: string) {
   if (!(inputKey in earlierInput)) forgetEarlierInput(keysAbove(inputKey))
   if (earlierInput[inputKey] === null) delete earlierInput[inputKey]
 }
+
+/**
+ * Must be called when a page closes by itself after the app was loaded anew. The input of its pickers then stays until the
+ * person opens the page again.
+ */
+export const expectReopening = (inputKey: string) => (earlierInput[inputKey] ??= null)
 
 /** Key of a page's unfinished uploads, which can't be stored: the person has to choose the files again. */
 export const keyOfUploads = ({ inputKey }: StackedPage) => `${inputKey} uploads`

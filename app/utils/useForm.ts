@@ -83,7 +83,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   const { page } = useFrame()
   const draft = draftAs ? useFormDraft<Fields>(draftAs) : undefined
   const kept = keepInput(unsavedForm)
-  const { earlier } = kept
+  const earlier = kept.earlier()
   const load = !draft?.isReady && (loadRecord || prefill)
   const content = useFormContent(blank, draft?.begun)
   const { record } = content
@@ -181,7 +181,7 @@ export function useForm<Fields extends object, Sent extends Promise<{ msg: strin
   }
   page.unsavedNotice = () => {
     // The record may not have loaded since the app was loaded anew.
-    if (kept.earlier) return unsavedInput
+    if (kept.earlier()) return unsavedInput
     if (!isUnsaved()) return ''
     return page.isOutcomeUnknown ? '网络中断，不知道填写的内容是否已保存' : unsavedInput
   }

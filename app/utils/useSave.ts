@@ -6,6 +6,7 @@ import { useFrame, usePage } from '../shell/page'
 import { silenceNetworkNotice } from '../shell/failures'
 import { storeInput } from '../shell/storedInput'
 import { currentPage, refreshCurrentPage, replace, stack, type Query } from '../shell/stack'
+import { untilOnTop } from '../shell/untilOnTop'
 import { formIds } from './form/formIds'
 import type { SavedRecordLink } from './form/lostReplies'
 import { pause } from './pause'
@@ -80,11 +81,13 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       for (const handler of handlers) await handler()
       const reply = await deliver(about())
       if (!reply) return
-      if (then && stack.includes(page)) return await finish(() => then(reply))
+      // A dialog closes even while a link's page lies above: if the phone then ended the app, the saved input would come back
+      // as unsaved.
+      if (then && stack.includes(page)) return await (isOpen ? then(reply) : finish(() => then(reply)))
       toast(reply.msg)
       // If the person has gone back meanwhile, refreshes the page that they are on now: it may show the record.
       if (!stack.includes(page)) return refreshCurrentPage()
-      await untilOnTop()
+      await untilOnTop(page)
       const query = nextQuery?.()
       if (query) return await replace(page.path, query)
       await pause(400)
@@ -94,14 +97,9 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
     }
   }
 
-  /** Waits until the person is back on this page, if a link from another app has opened a page above it. */
-  async function untilOnTop() {
-    if (currentPage() !== page) await new Promise<void>((shown) => page.onShow.push(shown))
-  }
-
   /** Runs what follows after saving. If a link interrupts its question, asks it again once the person is back. */
   async function finish(next: () => unknown): Promise<unknown> {
-    await untilOnTop()
+    await untilOnTop(page)
     try {
       return await next()
     } catch (error) {

@@ -47,7 +47,8 @@ test('if the disk is full, the process ends instead of freezing at the next quer
   const { db } = await openDatabase({ url: '', folder: fullFolder })
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never)
   const say = vi.spyOn(console, 'error').mockImplementation(() => {})
-  await expect(db.execute(sql`select 'PANIC:  typed by somebody'::int`)).rejects.toThrow()
+  const typed = 'PANIC:  typed by somebody'
+  await expect(db.execute(sql.raw(`select '${typed}\n] ${typed}'::int`))).rejects.toThrow()
   expect(exit, 'after an error that quotes a text').not.toHaveBeenCalled()
   // The next write needs a new file of the database's log.
   await db.execute(sql`select pg_switch_wal()`)

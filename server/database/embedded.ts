@@ -57,8 +57,9 @@ async function openOnDisk(folder: string) {
       ...['-c', 'wal_sync_method=fsync'],
     ],
     onStderr(line) {
-      // The level of a message follows the time and "[42] ". Further on, a line may quote what people have typed.
-      const [, level, words] = /^[^\]]*\] (FATAL|PANIC): +(.+)/.exec(line) ?? []
+      // A message begins with its time, "[42] " and its level. After that, and in further lines, which begin with a tab, it
+      // may quote what people have typed.
+      const [, level, words] = /^\d[^\]]*\] (FATAL|PANIC): +(.+)/.exec(line) ?? []
       lastWords = words ?? lastWords
       // After a panic, such as on a full disk, the next query would loop forever and freeze the whole server.
       if (isOpen && level === 'PANIC') exitWithReason(reasonOf(new Error(), lastWords, folder), '数据库已停止：')

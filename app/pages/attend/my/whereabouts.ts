@@ -12,7 +12,7 @@ import { findWifiOrObstacle, type WifiObstacle } from '@/app/phone/wifi'
 import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
 import { useFrame, usePage } from '@/app/shell/page'
-import { currentPage } from '@/app/shell/stack'
+import { untilOnTop } from '@/app/shell/untilOnTop'
 import { pause } from '@/app/utils/pause'
 import { request, type HandledError } from '@/app/utils/request'
 
@@ -32,9 +32,9 @@ export function useClockingLocation() {
     return attempt()
   }
 
-  const isHere = () => currentPage() === page
   async function tellAndClose(message: string) {
-    if (isHere()) await tell(message)
+    await untilOnTop(page)
+    await tell(message)
     close()
   }
 
@@ -54,7 +54,7 @@ export function useClockingLocation() {
 
   async function findPlace(): Promise<void> {
     const position = await findPosition().catch(() => undefined)
-    if (!isHere()) return close()
+    await untilOnTop(page)
     if (!position) {
       if ((await locationAccess()) === 'refused') return permit(findPlace)
       // If a link from another app interrupts the question, the page closes once the person is back.
@@ -66,7 +66,7 @@ export function useClockingLocation() {
       const { obj } = await request('/map/lookAt', { ...position, page: 1 }, { silent: true })
       found.location = obj.location
     } catch {
-      if (!isHere()) return
+      await untilOnTop(page)
       if (mayTryAgain) return tryAgain('重新定位中...', findPlace)
       await tell('根据GPS获取位置失败')
     }
@@ -74,7 +74,7 @@ export function useClockingLocation() {
 
   async function findNetwork(names: string): Promise<void> {
     const wifi = await findWifiOrObstacle()
-    if (!isHere()) return close()
+    await untilOnTop(page)
     if (typeof wifi === 'string') return overcome(wifi, names)
     if (!names.split(',').includes(wifi.ssid)) return tellAndClose(`当前WIFI(${wifi.ssid})不是打卡点`)
     Object.assign(found, wifi)
@@ -115,8 +115,8 @@ export function useClockingLocation() {
       throw failure
     },
     /** `names`: the team's networks, joined by commas. */
-    find(method: string, names: string) {
-      if (!isHere()) return
+    async find(method: string, names: string) {
+      await untilOnTop(page)
       Object.assign(found, nowhere)
       return method === 'WIFI' ? findNetwork(names) : method ? findPlace() : undefined
     },
