@@ -244,6 +244,14 @@ test.each([
     '实发',
   ],
   [
+    'comes after a loan behind an empty column, also if another list stands beside the staff',
+    [
+      ['姓名', '税后工资', undefined, '借支', '实发工资', undefined, '姓名', '实发工资'],
+      ['张伟', 5300, undefined, 300, 5000, undefined, '李娜', 4000],
+    ],
+    '实发工资',
+  ],
+  [
     'is left to the office if it may belong to people behind an empty column',
     [
       ['姓名', '工资', undefined, '讲师', '实发'],
