@@ -56,12 +56,18 @@ test('names are found below the title that the person has chosen', () => {
   })
 })
 
+const [zhang, li] = [
+  ['张伟', '22', '200', '5000'],
+  ['李娜', '20', '100', '4000'],
+]
 test.each([
-  ['units under the titles', ['', '(天)', '(元)', '(元)']],
-  ['a department before its people', ['一车间', '', '负责人：王芳', '']],
-])('%s are no titles', (_, below) => {
+  ['units under the titles', [['', '(天)', '(元)', '(元)'], zhang]],
+  ['a department before its people', [['一车间', '', '负责人：王芳', ''], zhang]],
+  ['the leader of a department between people', [zhang, ['二组', '组长', '张三', ''], li]],
+  ['the size of a department between people', [zhang, ['二车间', '人数', '5人', ''], li]],
+])('%s are no titles', (_, rows) => {
   const titles = ['姓名', '出勤', '奖金', '实发']
-  expect(readPaySheet([titles, below, ['张伟', '22', '200', '5000']]).titles).toEqual(titles)
+  expect(readPaySheet([titles, ...rows])).toMatchObject({ titles, rows })
 })
 
 const wide = (column: number, columns: number, top = 1) => ({ column, columns, top, bottom: top })

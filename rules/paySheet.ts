@@ -201,6 +201,8 @@ function isTitleRow(row: Row, below: Row[]) {
   if (row.some(isNameTitle) || row.some(isNetTitle)) return true
   const first = row.findIndex(Boolean)
   const aboveAmounts = row.filter((_, column) => column > first && paid.some((person) => showsAmount(person[column])))
+  // "二组 | 组长 | 张三" and "二车间 | 人数 | 5人" stand above the people of a department.
+  if (aboveAmounts.some((cell) => cell && /([组班队店]长|主任|\d人)$/.test(bare(cell.text)))) return false
   // "产假" and "停薪" stand beside people on leave, "店长：张伟" beside the name of a department.
   const mayBeTitle = (text: string) => isWord(text) && !/假|停|离职|[:：]|店长|主管|经理|负责人/.test(text)
   return new Set(textsOf(aboveAmounts).filter(mayBeTitle)).size > 1
