@@ -56,6 +56,15 @@ test('names are found below the title that the person has chosen', () => {
   })
 })
 
+test('the net pay is left to the person if two tables have the title that they have chosen for the names', () => {
+  const cells = [
+    ['讲师', '课酬', '', '讲师', '实发'],
+    ['张伟', '900', '', '李娜', '5000'],
+  ]
+  const columns = guessColumns(readPaySheet(cells, [], undefined, '讲师'))
+  expect(columns).toEqual({ userNameField: '讲师', payAmtField: '' })
+})
+
 const [zhang, li] = [
   ['张伟', '22', '200', '5000'],
   ['李娜', '20', '100', '4000'],
@@ -219,12 +228,66 @@ test('a second column with the same names begins no new list', () => {
 })
 
 test.each([
-  ['supervisors', ['姓名', '主管', '姓名', '实发'], ['张伟', '组长', '王芳', 5000]],
-  ['a box beside the table', ['姓名', '工龄', undefined, '姓名', '实发'], ['王芳', 5, undefined, '张伟', 5000]],
-])('with a second column of names for %s, the person has to choose', (_, titles, row) => {
-  const sheet = readPaySheet([titles, row])
-  expect(sheet.titles).toContain('姓名(2)')
-  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
+  [
+    'supervisors',
+    '姓名(2)',
+    '实发',
+    [
+      ['姓名', '主管', '姓名', '实发'],
+      ['张伟', '组长', '王芳', 5000],
+    ],
+  ],
+  [
+    'a box beside the table',
+    '姓名(2)',
+    '实发',
+    [
+      ['姓名', '工龄', '', '姓名', '实发'],
+      ['王芳', 5, '', '张伟', 5000],
+    ],
+  ],
+  [
+    'attendance, while 技师 stands above the staff',
+    '技师',
+    '实发',
+    [
+      ['11月实发工资'],
+      ['序号', '技师', '', '底薪', '实发', '', '姓名', '出勤'],
+      [1, '张伟', '', 4000, 5000, '', '李娜', 22],
+      [2, '李娜', '', 3000, 4000, '', '王芳', 21],
+      ['合计', '', '', 7000, 9000, '', '张伟', 20],
+      ['', '', '', '', '', '', '赵六', 19],
+    ],
+  ],
+  [
+    'shifts to the left of 技师',
+    '技师',
+    '实发',
+    [
+      ['姓名', '班次', '', '技师', '实发'],
+      ['李娜', '早班', '', '张伟', 5000],
+    ],
+  ],
+  [
+    'attendance directly to the left of 技师',
+    '技师',
+    '实发',
+    [
+      ['姓名', '出勤', '技师', '实发'],
+      ['李娜', 22, '张伟', 5000],
+      ['张伟', 21, '李娜', 4000],
+    ],
+  ],
+  [
+    'attendance beside an unknown net pay',
+    '技师',
+    '',
+    [['11月实发工资'], ['技师', '工资', '', '姓名', '出勤'], ['张伟', 5000, '', '李娜', 22]],
+  ],
+])('with a second column of names for %s, the person has to choose', (_, names, payAmtField, cells) => {
+  const sheet = readPaySheet(cells)
+  expect(sheet.titles).toContain(names)
+  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField })
 })
 
 test('both columns of names are kept if another list follows', () => {
@@ -246,6 +309,14 @@ test.each([
       ['张伟', undefined, '店长', 4000, undefined, '现金', undefined, 5000, '新人'],
       ['李娜', undefined, '会计', 3000, undefined, '现金', undefined, 4000],
       ['王芳', undefined, '店员', 3000, undefined, '现金', undefined, 3500],
+    ],
+    '实发',
+  ],
+  [
+    'is certain if 户名 repeats the names',
+    [
+      ['姓名', '底薪', '户名', '实发'],
+      ['张伟', 4000, '张伟', 5000],
     ],
     '实发',
   ],
