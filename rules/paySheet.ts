@@ -82,13 +82,22 @@ export function readPaySheet(
   const filledRows = all.filter((row) => row.some(Boolean))
   const textsBesideAmounts = filledRows.filter(hasAmount).flatMap(textsOf)
   const lists = readTables(all, nameTitle)
-  const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
-    ? joined(lists)
-    : { titles: [], columns: undefined, sources: filledRows }
+  const isRead = lists.some(({ titles }) => titles.length) && (nameTitle || !missesNetPay(lists, all))
+  const { titles, columns, sources } = isRead ? joined(lists) : { titles: [], columns: undefined, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
 }
+
+/**
+ * Whether the staff's titles were missed because "姓名" stands in another row, above a small table:
+ *
+ *     技师 | 实发 |  |
+ *     张伟 | 5000 |  | 姓名 | 出勤
+ */
+const missesNetPay = (lists: List[], rows: Row[]) =>
+  !lists.some(({ titles }) => bestOf(netTitles, titles)) &&
+  rows.some((row) => hasSeveralTexts(row) && row.some(isNetTitle))
 
 interface List {
   /** Empty if it isn't known which column has the names. */
@@ -182,7 +191,7 @@ function findTitleRows(rows: Row[], nameTitle: string) {
     found.set(row, names)
     peopleStart = index + 1
     // Titles without pay may be those of a small table that begins above the people.
-    if (nameTitle || row.some((cell) => isTitle(cell, amountTitles))) namesAbove = names
+    if (row.some((cell) => isTitle(cell, nameTitle ? [chosen] : amountTitles))) namesAbove = names
   }
   return found
 }
