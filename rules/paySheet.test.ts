@@ -56,12 +56,39 @@ test('names are found below the title that the person has chosen', () => {
   })
 })
 
+test('the person points out the titles if 姓名 only stands above a small table in another row', () => {
+  const cells = [
+    ['', '', '', '姓名', '出勤'],
+    ['技师', '实发', '', '李娜', '22'],
+    ['张伟', '5000'],
+  ]
+  expect(readPaySheet(cells).titles).toEqual([])
+  const columnsWith = (nameTitle: string) => guessColumns(readPaySheet(cells, [], undefined, nameTitle))
+  expect(columnsWith('技师')).toEqual({ userNameField: '技师', payAmtField: '实发' })
+  expect(columnsWith('姓名')).toEqual({ userNameField: '姓名', payAmtField: '' })
+})
+
+test('the net pay is left to the person if two tables have the title that they have chosen for the names', () => {
+  const cells = [
+    ['讲师', '课酬', '', '讲师', '实发'],
+    ['张伟', '900', '', '李娜', '5000'],
+  ]
+  const columns = guessColumns(readPaySheet(cells, [], undefined, '讲师'))
+  expect(columns).toEqual({ userNameField: '讲师', payAmtField: '' })
+})
+
+const [zhang, li] = [
+  ['张伟', '22', '200', '5000'],
+  ['李娜', '20', '100', '4000'],
+]
 test.each([
-  ['units under the titles', ['', '(天)', '(元)', '(元)']],
-  ['a department before its people', ['一车间', '', '负责人：王芳', '']],
-])('%s are no titles', (_, below) => {
+  ['units under the titles', [['', '(天)', '(元)', '(元)'], zhang]],
+  ['a department before its people', [['一车间', '', '负责人：王芳', ''], zhang]],
+  ['the leader of a department between people', [zhang, ['二组', '组长', '张三', ''], li]],
+  ['the size of a department between people', [zhang, ['二车间', '人数', '5人', ''], li]],
+])('%s are no titles', (_, rows) => {
   const titles = ['姓名', '出勤', '奖金', '实发']
-  expect(readPaySheet([titles, below, ['张伟', '22', '200', '5000']]).titles).toEqual(titles)
+  expect(readPaySheet([titles, ...rows])).toMatchObject({ titles, rows })
 })
 
 const wide = (column: number, columns: number, top = 1) => ({ column, columns, top, bottom: top })
@@ -213,12 +240,66 @@ test('a second column with the same names begins no new list', () => {
 })
 
 test.each([
-  ['supervisors', ['姓名', '主管', '姓名', '实发'], ['张伟', '组长', '王芳', 5000]],
-  ['a box beside the table', ['姓名', '工龄', undefined, '姓名', '实发'], ['王芳', 5, undefined, '张伟', 5000]],
-])('with a second column of names for %s, the person has to choose', (_, titles, row) => {
-  const sheet = readPaySheet([titles, row])
-  expect(sheet.titles).toContain('姓名(2)')
-  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
+  [
+    'supervisors',
+    '姓名(2)',
+    '实发',
+    [
+      ['姓名', '主管', '姓名', '实发'],
+      ['张伟', '组长', '王芳', 5000],
+    ],
+  ],
+  [
+    'a box beside the table',
+    '姓名(2)',
+    '实发',
+    [
+      ['姓名', '工龄', '', '姓名', '实发'],
+      ['王芳', 5, '', '张伟', 5000],
+    ],
+  ],
+  [
+    'attendance, while 技师 stands above the staff',
+    '技师',
+    '实发',
+    [
+      ['11月实发工资'],
+      ['序号', '技师', '', '底薪', '实发', '', '姓名', '出勤'],
+      [1, '张伟', '', 4000, 5000, '', '李娜', 22],
+      [2, '李娜', '', 3000, 4000, '', '王芳', 21],
+      ['合计', '', '', 7000, 9000, '', '张伟', 20],
+      ['', '', '', '', '', '', '赵六', 19],
+    ],
+  ],
+  [
+    'shifts to the left of 技师',
+    '技师',
+    '实发',
+    [
+      ['姓名', '班次', '', '技师', '实发'],
+      ['李娜', '早班', '', '张伟', 5000],
+    ],
+  ],
+  [
+    'attendance directly to the left of 技师',
+    '技师',
+    '实发',
+    [
+      ['姓名', '出勤', '技师', '实发'],
+      ['李娜', 22, '张伟', 5000],
+      ['张伟', 21, '李娜', 4000],
+    ],
+  ],
+  [
+    'attendance beside an unknown net pay',
+    '技师',
+    '',
+    [['11月实发工资'], ['技师', '工资', '', '姓名', '出勤'], ['张伟', 5000, '', '李娜', 22]],
+  ],
+])('with a second column of names for %s, the person has to choose', (_, names, payAmtField, cells) => {
+  const sheet = readPaySheet(cells)
+  expect(sheet.titles).toContain(names)
+  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField })
 })
 
 test('both columns of names are kept if another list follows', () => {
@@ -242,6 +323,22 @@ test.each([
       ['王芳', undefined, '店员', 3000, undefined, '现金', undefined, 3500],
     ],
     '实发',
+  ],
+  [
+    'is certain if 户名 repeats the names',
+    [
+      ['姓名', '底薪', '户名', '实发'],
+      ['张伟', 4000, '张伟', 5000],
+    ],
+    '实发',
+  ],
+  [
+    'comes after a loan behind an empty column, also if another list stands beside the staff',
+    [
+      ['姓名', '税后工资', undefined, '借支', '实发工资', undefined, '姓名', '实发工资'],
+      ['张伟', 5300, undefined, 300, 5000, undefined, '李娜', 4000],
+    ],
+    '实发工资',
   ],
   [
     'is left to the office if it may belong to people behind an empty column',
