@@ -52,10 +52,18 @@ export async function findPosition(): Promise<Position> {
 
 const options = { enableHighAccuracy: true, timeout: 15_000, maximumAge: 2000 }
 
-const askBrowser = (timeout = options.timeout) =>
-  new Promise<GeolocationPosition>((resolve, reject) =>
+/** Whether the browser has refused the latest request for the position. */
+let wasRefused = false
+
+async function askBrowser(timeout = options.timeout) {
+  wasRefused = false
+  return new Promise<GeolocationPosition>((resolve, reject) =>
     navigator.geolocation.getCurrentPosition(resolve, reject, { ...options, timeout }),
-  )
+  ).catch((error: GeolocationPositionError) => {
+    wasRefused = error.code === error.PERMISSION_DENIED
+    throw error
+  })
+}
 
 async function askDevice() {
   if (!isPhoneApp) return askBrowser()
@@ -103,11 +111,8 @@ export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
     const { state } = await navigator.permissions.query({ name: 'geolocation' })
     return state === 'denied' ? 'refused' : 'granted'
   } catch {
-    // Older browsers and WeChat on Android only say so when the app asks for the position: a refusal comes at once.
-    return askBrowser(1000).then(
-      () => 'granted',
-      (error: GeolocationPositionError) => (error.code === error.PERMISSION_DENIED ? 'refused' : 'granted'),
-    )
+    // Older browsers and WeChat on Android lack `navigator.permissions`.
+    return wasRefused ? 'refused' : 'granted'
   }
 }
 
@@ -121,6 +126,8 @@ export async function openLocationSettings(refusal: string) {
   else if (before === 'refused') {
     const settings = isPhoneWeChat ? '手机设置中允许微信获取位置' : '浏览器的网站设置中允许本网站获取位置'
     await tell(`请在${settings}，然后回到这里`)
+    // Without `navigator.permissions`, only another request shows whether the person has allowed it now.
+    await askBrowser(1000).catch(() => undefined)
   }
   const access = await locationAccess()
   if (access !== 'granted') toast(access === 'off' ? 'GPS尚未开启' : refusal)

@@ -33,8 +33,8 @@ function readStored(): StoredInput {
 }
 
 /**
- * Content of the storage when the app started. `earlierInput` then changes: it loses whatever a form, picker or dialog has
- * got back, and gets the input of pages that are about to open again.
+ * Content of the storage when the app started. Later, input leaves `earlierInput` once it is back on its page or given up,
+ * and is added for a form that opens with it, such as a saved record with later edits.
  */
 export const { pages: earlierInput, opened: earlierPages = [], time: earlierTime = 0 } = readStored()
 
@@ -54,8 +54,8 @@ export function forgetInputIfReopened(inputKey: string) {
 }
 
 /**
- * Must be called when a page closes by itself after the app was loaded anew. The input of its pickers then stays until the
- * person opens the page again.
+ * Keeps the input of a page's pickers for when the person opens the page again. Must be called if the page closes by itself
+ * after the app was loaded anew.
  */
 export const expectReopening = (inputKey: string) => (earlierInput[inputKey] ??= null)
 

@@ -81,8 +81,8 @@ export function useSave<Sent extends Promise<{ msg: string }>>(
       for (const handler of handlers) await handler()
       const reply = await deliver(about())
       if (!reply) return
-      // A dialog closes even while a link's page lies above: if the phone then ended the app, the saved input would come back
-      // as unsaved.
+      // A dialog closes even while a link's page lies above. If it stayed open and the phone ended the app, the saved input
+      // would come back as unsaved.
       if (then && stack.includes(page)) return await (isOpen ? then(reply) : finish(() => then(reply)))
       toast(reply.msg)
       // If the person has gone back meanwhile, refreshes the page that they are on now: it may show the record.
