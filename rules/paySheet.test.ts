@@ -56,18 +56,6 @@ test('names are found below the title that the person has chosen', () => {
   })
 })
 
-test('the person points out the titles if 姓名 only stands above a small table in another row', () => {
-  const cells = [
-    ['', '', '', '姓名', '出勤'],
-    ['技师', '实发', '', '李娜', '22'],
-    ['张伟', '5000'],
-  ]
-  expect(readPaySheet(cells).titles).toEqual([])
-  const columnsWith = (nameTitle: string) => guessColumns(readPaySheet(cells, [], undefined, nameTitle))
-  expect(columnsWith('技师')).toEqual({ userNameField: '技师', payAmtField: '实发' })
-  expect(columnsWith('姓名')).toEqual({ userNameField: '姓名', payAmtField: '' })
-})
-
 test('the net pay is left to the person if two tables have the title that they have chosen for the names', () => {
   const cells = [
     ['讲师', '课酬', '', '讲师', '实发'],
@@ -278,16 +266,6 @@ test.each([
     [
       ['姓名', '班次', '', '技师', '实发'],
       ['李娜', '早班', '', '张伟', 5000],
-    ],
-  ],
-  [
-    'attendance directly to the left of 技师',
-    '技师',
-    '实发',
-    [
-      ['姓名', '出勤', '技师', '实发'],
-      ['李娜', 22, '张伟', 5000],
-      ['张伟', 21, '李娜', 4000],
     ],
   ],
   [

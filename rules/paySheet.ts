@@ -82,22 +82,13 @@ export function readPaySheet(
   const filledRows = all.filter((row) => row.some(Boolean))
   const textsBesideAmounts = filledRows.filter(hasAmount).flatMap(textsOf)
   const lists = readTables(all, nameTitle)
-  const isRead = lists.some(({ titles }) => titles.length) && (nameTitle || !missesNetPay(lists, all))
-  const { titles, columns, sources } = isRead ? joined(lists) : { titles: [], columns: undefined, sources: filledRows }
+  const { titles, columns, sources } = lists.some(({ titles }) => titles.length)
+    ? joined(lists)
+    : { titles: [], columns: undefined, sources: filledRows }
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
 }
-
-/**
- * Whether the staff's titles were missed because "姓名" stands in another row, above a small table:
- *
- *     技师 | 实发 |  |
- *     张伟 | 5000 |  | 姓名 | 出勤
- */
-const missesNetPay = (lists: List[], rows: Row[]) =>
-  !lists.some(({ titles }) => bestOf(netTitles, titles)) &&
-  rows.some((row) => hasSeveralTexts(row) && row.some(isNetTitle))
 
 interface List {
   /** Empty if it isn't known which column has the names. */
@@ -144,7 +135,10 @@ const halves = (rows: Row[], end: number) => [rows.map((row) => row.slice(0, end
  *     张伟 | 5000 |  | 姓名 | 借支
  */
 function findGap(rows: Row[]) {
-  const titleRows = rows.filter((row) => hasSeveralTexts(row) && (row.some(isNameTitle) || row.some(isNetTitle)))
+  // A single text, such as "11月实发工资", is a heading.
+  const titleRows = rows.filter(
+    (row) => row.filter(Boolean).length > 1 && (row.some(isNameTitle) || row.some(isNetTitle)),
+  )
   const columns = [...(rows[0] ?? []).keys()]
   const nets = columns.filter((column) => titleRows.some((row) => isNetTitle(row[column])))
   const isGap = (column: number) => !rows.some((row) => row[column]) && halves(titleRows, column).flat().some(isWhole)
@@ -162,7 +156,6 @@ function hasNames(rows: Row[], start: number, end: number) {
 
 const isWord = (text: string) => /\p{L}/u.test(text)
 const hasAmount = (row: Row) => row.some(showsAmount)
-const hasSeveralTexts = (row: Row) => row.filter(Boolean).length > 1
 
 /** A list without a known title for the names. Without amounts, it is a heading or a line of signatures. */
 const unreadable = (rows: Row[]): List => ({
@@ -191,7 +184,7 @@ function findTitleRows(rows: Row[], nameTitle: string) {
     found.set(row, names)
     peopleStart = index + 1
     // Titles without pay may be those of a small table that begins above the people.
-    if (row.some((cell) => isTitle(cell, nameTitle ? [chosen] : amountTitles))) namesAbove = names
+    if (nameTitle || row.some((cell) => isTitle(cell, amountTitles))) namesAbove = names
   }
   return found
 }
@@ -207,14 +200,13 @@ function isTitleRow(row: Row, below: Row[]) {
   // Somebody on leave has no amounts, but may have the same job as the next person.
   const isJob = (cell: Row[number], column: number) => paid.some((person) => cell && cell.text === person[column]?.text)
   // A single text is a heading or a remark.
-  if (!hasSeveralTexts(row) || hasAmount(row) || row.some(isJob)) return false
+  if (row.filter(Boolean).length < 2 || hasAmount(row) || row.some(isJob)) return false
   if (row.some(isNameTitle) || row.some(isNetTitle)) return true
   const first = row.findIndex(Boolean)
   const aboveAmounts = row.filter((_, column) => column > first && paid.some((person) => showsAmount(person[column])))
-  // "二组 | 组长 | 张三" and "二车间 | 人数 | 5人" stand above the people of a department.
-  if (aboveAmounts.some((cell) => cell && /([组班队店]长|主任|\d人)$/.test(bare(cell.text)))) return false
-  // "产假" and "停薪" stand beside people on leave, "店长：张伟" beside the name of a department.
-  const mayBeTitle = (text: string) => isWord(text) && !/假|停|离职|[:：]|店长|主管|经理|负责人/.test(text)
+  // "产假" and "停薪" stand beside people on leave; "店长：张伟", "组长" and "5人" beside the name of a department.
+  const mayBeTitle = (text: string) =>
+    isWord(text) && !/假|停|离职|[:：]|[^时]长|领班|主任|主管|经理|负责人|\d人/.test(text)
   return new Set(textsOf(aboveAmounts).filter(mayBeTitle)).size > 1
 }
 
@@ -364,36 +356,38 @@ function readList(titles: Row, rows: Row[], [first = 0, ...more]: number[], name
   const people = rows.map((row) => columns.map((column) => row[column])).filter((row) => row.some(Boolean))
   const { userNameField, payAmtField } = guessColumns(withoutEmptyColumns(own, people))
   const names = own.find((title) => bare(title) === bare(nameTitle)) ?? userNameField
-  const [nameColumn, netColumn] = [names, payAmtField].map((title) => columns[own.indexOf(title)] ?? -1)
-  const end = findEndBeforeOthers(rows, texts, nameColumn!, netColumn!)
-  // "姓名 | 工资 |  | 讲师 | 实发": the names may have a pay of their own.
-  const isNetInDoubt = end !== undefined && (nameTitle || /工资/.test(texts.slice(nameColumn, end + 1).join()))
-  const isNameInDoubt = end !== undefined && !isNetInDoubt
-  return { titles: own, rows: people, columns: [isNameInDoubt ? '' : names, isNetInDoubt ? '' : payAmtField] }
+  const pay = payAmtField || bestOf(amountTitles, own)?.at(-1)
+  const both = [names, pay].map((title) => columns[own.indexOf(title!)] ?? NaN)
+  const isOwn = !hasFurtherNames(rows, texts, Math.min(...both), Math.max(...both))
+  const isBeside = !nameTitle && isBesideStaff(rows, texts, both[0]!, both[1]!)
+  return { titles: own, rows: people, columns: isBeside ? ['', payAmtField] : [names, isOwn ? payAmtField : ''] }
 }
 
 /**
- * Finds the column behind which the net pay may have names of its own. Here, it is the empty one:
+ * Whether the column `names` may belong to a small table on either side of the staff, whose net pay is in the column `net`:
  *
- *     姓名 | 出勤 |  | 技师 | 实发
- *     张伟 |   22 |  | 王芳 | 4000
+ *     技师 | 实发 |  | 姓名 | 出勤
+ *     张伟 | 5000 |  | 王芳 |   22
  */
-function findEndBeforeOthers(rows: Row[], texts: string[], names: number, net: number) {
-  const isTotal = (row: Row) => row.some((cell) => cell && /[合小总共]计/.test(bare(cell.text)))
-  const mayBeNames = texts.map((text) => !/部门|岗位|职务|工号|日期|时间|银行|开户行|地址|籍贯|备注/.test(bare(text)))
-  const people = rows
-    .filter((row) => (net < 0 || showsAmount(row[net])) && !isTotal(row))
-    .map((row) => row.map((cell, column) => (mayBeNames[column] ? cell : undefined)))
-  // "技师 | 实发 |  | 姓名 | 出勤": the other names may begin in the first column.
-  if (names > net) return hasNames(people, 0, names - 1) ? -1 : undefined
+function isBesideStaff(rows: Row[], texts: string[], names: number, net: number) {
+  const isTotal = (row: Row) => row.some((cell) => cell && /[合小总共]计:?$/.test(bare(cell.text)))
+  const people = rows.filter((row) => showsAmount(row[net]) && !isTotal(row))
+  if (names > net) return texts.slice(net, names).includes('') && hasNames(people, 0, net)
+  const gap = texts.lastIndexOf('', net)
+  return gap > names && !bestOf(amountTitles, texts.slice(names, gap)) && hasNames(people, gap + 1, net)
+}
 
-  const ownNames = new Set(rows.map((row) => row[names]?.text))
-  // Without an empty column, a second table of the same people is recognised by names that stand in other rows.
-  const repeatsNames = (column: number) =>
-    people.some((row) => row[column] && row[column].text !== row[names]?.text && ownNames.has(row[column].text))
-  const mayBeEnd = (column: number) => !texts[column] || bestOf(netTitles, [texts[column]]) || repeatsNames(column + 1)
-  const columns = [...texts.keys()].slice(names + 1)
-  return columns.findLast((column) => mayBeEnd(column) && hasNames(people, column + 1, net))
+/**
+ * Whether the columns `start` and `end`, one with names and one with net pay, may belong to different people:
+ *
+ *     姓名 | 工资 |  | 讲师 | 实发
+ *     张伟 | 5000 |  | 王芳 |  900
+ */
+function hasFurtherNames(rows: Row[], texts: string[], start: number, end: number) {
+  const amounts = texts.findIndex((_, column) => column >= start && rows.some((row) => showsAmount(row[column])))
+  const mayEndList = (text: string) => !text || bestOf(netTitles, [text])
+  const isEnd = (text: string, column: number) => column > start && column >= amounts && mayEndList(text)
+  return texts.some((text, column) => isEnd(text, column) && hasNames(rows, column + 1, end))
 }
 
 /**
