@@ -132,7 +132,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
   let isSensorBlocked = false
   const unlockQuestions: ('fingerprint' | 'passcode')[] = []
   const biometry = {
-    // Android also says so while the sensor is blocked.
+    // Android reports the sensor as available even while it is blocked.
     checkBiometry: async () => ({ isAvailable: true, biometryType: 3, deviceIsSecure: true, code: '' }),
     async internalAuthenticate({ allowDeviceCredential }: AuthenticateOptions) {
       unlockQuestions.push(allowDeviceCredential ? 'passcode' : 'fingerprint')
@@ -321,7 +321,7 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     loseReply: (path: string) => (lostPath = path),
     /** Blocks the fingerprint sensor until the passcode is entered, as Android does after several wrong fingers. */
     blockSensor: () => (isSensorBlocked = true),
-    /** What the phone has asked for before it opened payslips. */
+    /** Questions that the phone has asked to unlock payslips, from the first to the latest. */
     unlockQuestions,
     /**
      * Sets how many milliseconds the position plugin needs: `Infinity` on phones whose network blocks Google's services.
@@ -358,10 +358,8 @@ const failure = (message: string, code?: string) => Object.assign(new Error(mess
 function rebuild<Value>(value: Value): Value {
   if (!value || typeof value !== 'object') return value
   if (Array.isArray(value)) return value.map(rebuild) as Value
-  const inDisorder = Object.entries(value)
-    .map((field) => ({ field, position: Math.random() }))
-    .sort((one, other) => one.position - other.position)
-  return Object.fromEntries(inDisorder.map(({ field: [name, within] }) => [name, rebuild(within)])) as Value
+  const fields = Object.entries(value).map(([name, within]) => [name, rebuild(within)])
+  return Object.fromEntries(fields.sort(() => Math.random() - 0.5)) as Value
 }
 
 /** The plugin returns a reply as text if it says that it is JSON but isn't. */

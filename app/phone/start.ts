@@ -49,7 +49,7 @@ const isAtStart = () => stack.length === 1 && [homePath, loginPath].includes(cur
  * refuse all requests of a new app until the person has allowed it to use the network.
  */
 async function retryFirstPage() {
-  // The refusal may arrive after the person's answer, and the connection later still.
+  // The first request may fail only after the person has allowed the network, and the connection may come later still.
   for (let tries = 10; tries && !newestState(); tries--) {
     await pause(500)
     // Without a connection, the person would be told a second time that there is none.

@@ -8,8 +8,8 @@ import { fieldErrorOf, unknownOutcome, useSave, type SaveSettings } from './useS
 
 /**
  * Saves `draft`, the input in a `van-dialog`, and closes the dialog only if that succeeds. If the phone drops the app, the
- * person finds the input when they open the dialog again, unless it begins with another `draft` than before. A
- * watcher that resets `draft` when the dialog opens must be created before this call, or it erases that input.
+ * person finds the input when they open the dialog again, unless it begins with another `draft` than before.
+ * A watcher that resets `draft` when the dialog opens must be created before this call, or it erases that input.
  *
  * Returns `save`, `mayClose` for the dialog's `before-close`, and `mistake`, the server's message about a field.
  */

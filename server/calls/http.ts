@@ -66,10 +66,10 @@ export function createServer({ db, secret }: ServerData) {
   )
   server.post('/*', async (context, next) => {
     await next()
-    // The phone app asks for this type; see `post` in app/phone/http.ts.
+    // The phone app asks for `text/json`; see `post` in app/phone/http.ts.
+    if (context.req.header('accept') !== 'text/json') return
     const { headers } = context.res
-    const isJson = headers.get('content-type')?.startsWith('application/json')
-    if (isJson && context.req.header('accept') === 'text/json') headers.set('content-type', 'text/json')
+    if (headers.get('content-type')?.startsWith('application/json')) headers.set('content-type', 'text/json')
   })
   server.post('/*', async (context, next) => {
     // Uploads have limits of their own; see external/storage.ts.
