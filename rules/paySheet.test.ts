@@ -1,5 +1,13 @@
 import { expect, test } from 'vitest'
-import { guessColumns, parsePay, readPaySheet } from './paySheet'
+import {
+  guessColumns,
+  parsePay,
+  readPaySheet,
+  type Cell,
+  type MergedCells,
+  type PayColumns,
+  type PaySheet,
+} from './paySheet'
 
 test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
@@ -13,56 +21,14 @@ test('the table is found below its heading, without empty rows and columns', () 
   ]
   const sheet = readPaySheet(cells, [{ column: 12, top: 0, bottom: 2 }])
   expect(sheet).toMatchObject({
-    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资', '第9列'],
+    titles: ['序号', '姓 名', '补贴', '补贴(2)', '第6列', '实发工资'],
     rows: [
-      ['1', '张 伟', '200', '0.1235', 'x', '4999.995', '老板：明年不续签'],
-      ['2', '李 娜', '', '0.3', '', '8123.33', ''],
+      ['1', '张 伟', '200', '0.1235', 'x', '4999.995'],
+      ['2', '李 娜', '', '0.3', '', '8123.33'],
     ],
   })
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓 名', payAmtField: '实发工资' })
   expect(readPaySheet([])).toMatchObject({ titles: [], rows: [] })
-})
-
-test('names are found below the title that the person has chosen', () => {
-  const cells = [['工资表'], ['序号', '人员', '实发 Net'], ['1', '张伟', '5000']]
-  expect(readPaySheet(cells)).toMatchObject({ titles: [], rows: [['工资表', '', ''], cells[1], cells[2]] })
-  expect(readPaySheet(cells, [], undefined, '人员')).toMatchObject({ titles: cells[1], rows: [cells[2]] })
-  const withJobs = [...cells, ['2', '李娜', '人员', '4000']]
-  expect(readPaySheet(withJobs, [], undefined, '人员').rows).toEqual([
-    ['1', '张伟', '5000', ''],
-    ['2', '李娜', '人员', '4000'],
-  ])
-  const workers = [
-    ['员工', '岗位', '工钱'],
-    ['张伟', '员工', 5000],
-    ['李娜', '店长', 4000],
-  ]
-  expect(readPaySheet(workers, [], undefined, '员工').rows).toHaveLength(2)
-  const withDrivers = [
-    ...cells,
-    ['人员', '趟数', '实发 Net'],
-    ['王芳', '20', '1500'],
-    ['司机', '实发', '趟数'],
-    ['李娜', '900', '12'],
-  ]
-  expect(readPaySheet(withDrivers, [], undefined, '人员')).toMatchObject({
-    titles: ['序号', '人员', '趟数', '实发 Net'],
-    rows: [
-      ['1', '张伟', '', '5000'],
-      ['', '王芳', '20', '1500'],
-      ['', '', '', '', '司机', '实发', '趟数'],
-      ['', '', '', '', '李娜', '900', '12'],
-    ],
-  })
-})
-
-test('the net pay is left to the person if two tables have the title that they have chosen for the names', () => {
-  const cells = [
-    ['讲师', '课酬', '', '讲师', '实发'],
-    ['张伟', '900', '', '李娜', '5000'],
-  ]
-  const columns = guessColumns(readPaySheet(cells, [], undefined, '讲师'))
-  expect(columns).toEqual({ userNameField: '讲师', payAmtField: '' })
 })
 
 const [zhang, li] = [
@@ -219,133 +185,163 @@ test('an empty column within a list doesn’t split it', () => {
   ])
 })
 
-test('a second column with the same names begins no new list', () => {
-  const cells = [
-    ['姓名', '应发', '姓名', '实发'],
-    ['张伟', 5300, '张 伟', 5000],
-  ]
-  expect(readPaySheet(cells)).toMatchObject({ titles: ['姓名', '应发', '实发'], rows: [['张伟', '5300', '5000']] })
-})
+/** Who is paid what by these columns: { 张伟: '5000' }. */
+function paymentsOf({ titles, rows }: PaySheet, { userNameField, payAmtField }: PayColumns) {
+  const [names, pay] = [titles.indexOf(userNameField), titles.indexOf(payAmtField)]
+  return Object.fromEntries(
+    rows.flatMap((row) => (row[names] && parsePay(row[pay] ?? '') ? [[row[names], row[pay]]] : [])),
+  )
+}
 
-test.each([
-  [
-    'supervisors',
-    '姓名(2)',
-    '实发',
-    [
-      ['姓名', '主管', '姓名', '实发'],
-      ['张伟', '组长', '王芳', 5000],
-    ],
-  ],
-  [
-    'a box beside the table',
-    '姓名(2)',
-    '实发',
-    [
-      ['姓名', '工龄', '', '姓名', '实发'],
-      ['王芳', 5, '', '张伟', 5000],
-    ],
-  ],
-  [
-    'attendance, while 技师 stands above the staff',
-    '技师',
-    '实发',
-    [
-      ['11月实发工资'],
-      ['序号', '技师', '', '底薪', '实发', '', '姓名', '出勤'],
-      [1, '张伟', '', 4000, 5000, '', '李娜', 22],
-      [2, '李娜', '', 3000, 4000, '', '王芳', 21],
-      ['合计', '', '', 7000, 9000, '', '张伟', 20],
-      ['', '', '', '', '', '', '赵六', 19],
-    ],
-  ],
-  [
-    'shifts to the left of 技师',
-    '技师',
-    '实发',
-    [
-      ['姓名', '班次', '', '技师', '实发'],
-      ['李娜', '早班', '', '张伟', 5000],
-    ],
-  ],
-  [
-    'attendance beside an unknown net pay',
-    '技师',
-    '',
-    [['11月实发工资'], ['技师', '工资', '', '姓名', '出勤'], ['张伟', 5000, '', '李娜', 22]],
-  ],
-])('with a second column of names for %s, the person has to choose', (_, names, payAmtField, cells) => {
-  const sheet = readPaySheet(cells)
-  expect(sheet.titles).toContain(names)
-  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField })
-})
+const drivers = [
+  ['司机', '趟数', '实发'],
+  ['买买提', 20, 5000],
+  ['古丽', 18, 4000],
+]
+const coaches = [
+  ['教练', '底薪', '实发'],
+  ['张伟', 3000, 5000],
+  ['李娜', 2000, 4000],
+]
+/** Puts tables beside one another, with an empty column between them. */
+const beside = (...tables: Cell[][][]) =>
+  tables[0]!.map((_, row) => tables.flatMap((table, index) => [...(index ? [''] : []), ...(table[row] ?? [])]))
 
-test('both columns of names are kept if another list follows', () => {
-  const cells = [
-    ['姓名', '借支', '姓名', '实发'],
-    ['张伟', 500, '李娜', 4000],
-    ['姓名', '课酬'],
-    ['王芳', 900],
-  ]
-  expect(readPaySheet(cells).rows[0]).toEqual(expect.arrayContaining(['张伟', '李娜']))
-})
-
-test.each([
+test.each<[string, Cell[][], MergedCells[]?]>([
+  ['an unknown title above the names', coaches],
   [
-    'is certain if empty columns divide a single list',
-    [
-      ['12月实发工资'],
-      ['姓名', undefined, '岗位', '底薪', undefined, '发放', '签名', '实发', '备注'],
-      ['张伟', undefined, '店长', 4000, undefined, '现金', undefined, 5000, '新人'],
-      ['李娜', undefined, '会计', 3000, undefined, '现金', undefined, 4000],
-      ['王芳', undefined, '店员', 3000, undefined, '现金', undefined, 3500],
-    ],
-    '实发',
+    'attendance to its left',
+    beside(
+      [
+        ['姓名', '出勤'],
+        ['李娜', 22],
+        ['张伟', 20],
+      ],
+      coaches,
+    ),
   ],
   [
-    'is certain if 户名 repeats the names',
+    'attendance to its right',
+    beside(coaches, [
+      ['姓名', '出勤'],
+      ['李娜', 22],
+      ['张伟', 20],
+    ]),
+  ],
+  [
+    'a bonus to its right',
+    beside(coaches, [
+      ['姓名', '实发奖金'],
+      ['李娜', 100],
+      ['张伟', 200],
+    ]),
+  ],
+  [
+    'last month to its left',
+    coaches.map((row, index) => [
+      ...[
+        ['员工', '上月实发'],
+        ['李娜', 3900],
+        ['', ''],
+      ][index]!,
+      ...row,
+    ]),
+  ],
+  [
+    'totals of departments',
+    beside(coaches, [
+      ['部门', '负责人', '实发合计'],
+      ['门店', '李娜', 9000],
+    ]),
+  ],
+  ['customers below', [...coaches, ['姓名', '欠款', '实付'], ['王芳', 900, 100]]],
+  [
+    'a mentor after the net pay',
+    [
+      ['姓名', '底薪', '', '实发工资', '师傅'],
+      ['张伟', 3000, '', 5000, '李娜'],
+      ['李娜', 2000, '', 4000, '王芳'],
+    ],
+  ],
+  [
+    'colleagues’ accounts',
     [
       ['姓名', '底薪', '户名', '实发'],
-      ['张伟', 4000, '张伟', 5000],
+      ['张伟', 3000, '张伟', 5000],
+      ['李娜', 2000, '张伟', 4000],
     ],
-    '实发',
   ],
   [
-    'comes after a loan behind an empty column, also if another list stands beside the staff',
+    'a loan after 税后工资',
     [
-      ['姓名', '税后工资', undefined, '借支', '实发工资', undefined, '姓名', '实发工资'],
-      ['张伟', 5300, undefined, 300, 5000, undefined, '李娜', 4000],
+      ['姓名', '税后工资', '', '借支', '实发工资'],
+      ['张伟', 5300, '', 300, 5000],
+      ['李娜', 4000, '', '', 4000],
     ],
-    '实发工资',
+  ],
+  ['letters below the titles', [coaches[0]!, ['A', 'B', 'C'], ...coaches.slice(1)]],
+  ['English titles below the others', [['姓名', '底薪', '实发'], ['Name', 'Basic', 'Net Pay'], ...coaches.slice(1)]],
+  [
+    'work that looks like names',
+    [
+      ['工序', '技师', '实发'],
+      ['安装', '张伟', 5000],
+      ['高温', '李娜', 4000],
+    ],
   ],
   [
-    'is left to the office if it may belong to people behind an empty column',
+    '姓名 above numbers and names',
     [
-      ['姓名', '工资', undefined, '讲师', '实发'],
-      ['张伟', 5000, undefined, '王芳', 900],
+      ['姓名', '', '实发'],
+      ['A1', '张伟', 5000],
+      ['A2', '李娜', 4000],
     ],
-    '',
+    [wide(0, 2, 0)],
   ],
-  [
-    'is left to the office if it may belong to people behind another net pay',
-    [
-      ['姓名', '税后工资', '讲师', '实发'],
-      ['张伟', 5000, '王芳', 900],
-    ],
-    '',
-  ],
-  [
-    'is left to the office if such people stand beside a longer list with an empty column',
-    [
-      ['姓名', '底薪', undefined, '工资', undefined, '讲师', '实发'],
-      ['张伟', 4000, undefined, 5000, undefined, '王芳', 900],
-      ['李娜', 3000, undefined, 4000],
-      ['赵六', 3000, undefined, 3500],
-    ],
-    '',
-  ],
-])('the column of net pay %s', (_, cells, payAmtField) => {
-  expect(guessColumns(readPaySheet(cells))).toEqual({ userNameField: '姓名', payAmtField })
+])('people are paid by a sheet with %s', (_, cells, merged) => {
+  const sheet = readPaySheet(cells, merged)
+  expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '4000' })
+})
+
+test('unusual names are recognised if another table has them below 姓名', () => {
+  const phones = [
+    ['姓名', '电话'],
+    ['古丽', 131],
+    ['买买提', 132],
+  ]
+  const sheet = readPaySheet(beside(drivers, phones))
+  expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 买买提: '5000', 古丽: '4000' })
+})
+
+test('if names aren’t recognised, the office chooses them, and other people can’t get their pay', () => {
+  const customers = [
+    ['姓名', '欠款'],
+    ['张伟', 900],
+    ['李娜', 800],
+  ]
+  const sheet = readPaySheet(beside(customers, drivers))
+  const columns = guessColumns(sheet)
+  expect(columns).toEqual({ userNameField: '', payAmtField: '实发' })
+  expect(paymentsOf(sheet, { ...columns, userNameField: '司机' })).toEqual({ 买买提: '5000', 古丽: '4000' })
+  expect(paymentsOf(sheet, { ...columns, userNameField: '姓名' })).toEqual({})
+  expect(guessColumns(readPaySheet(beside(customers, drivers), [], undefined, '司机')).userNameField).toBe('司机')
+})
+
+test('the office chooses the month if people are paid in several', () => {
+  const months = [
+    ['姓名', '实发'],
+    ['张伟', 5000],
+    ['李娜', 4000],
+  ]
+  const sheet = readPaySheet(
+    beside(months, [
+      ['姓名', '实发'],
+      ['张伟', 5100],
+      ['李娜', 4100],
+    ]),
+  )
+  expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField: '' })
+  expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '实发(2)' })).toEqual({ 张伟: '5100', 李娜: '4100' })
 })
 
 test('the column of net amounts is found even if it is still empty', () => {
@@ -361,23 +357,14 @@ test.each([
   [['*姓名（必填）', '户名', '税前工资', '税后工资'], '*姓名（必填）', '税后工资'],
   [['姓名', '应发工资', '打卡工资'], '姓名', ''],
   [['姓名', '考核实得分', '净工资'], '姓名', '净工资'],
-  [['户名', '本月实发工资', '上月实发工资'], '户名', ''],
+  [['户名', '本月实发工资', '上月实发工资'], '户名', '本月实发工资'],
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
-  [['员工', '户名', '工时'], '', ''],
-  [['姓名', '净工资', '员工', '实得'], '', '实得'],
+  [['员工', '户名', '工时'], '员工', ''],
   [['员工姓名/Name', 'Bank Name', '实发'], '员工姓名/Name', '实发'],
   [['Staff Name', 'Bank Name', '实发'], 'Staff Name', '实发'],
 ])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {
   const sheet = readPaySheet([['12月'], titles, titles.map(() => '1')])
   expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })
-})
-
-test('员工 is no title in the row of a person: it is their job', () => {
-  const cells = [
-    ['人员', '岗位', '实发'],
-    ['张伟', '员工', '5000'],
-  ]
-  expect(readPaySheet(cells).titles).toEqual([])
 })
 
 test.each([

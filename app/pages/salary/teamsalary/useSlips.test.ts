@@ -132,8 +132,8 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
   [
     'with an unknown title above the names',
     [...staff, ['讲师', '实发课酬', '课时'], ['赵立春', 1500, 20]],
-    slipsOfStaff,
-    ['赵立春'],
+    { ...slipsOfStaff, 赵立春: '实发工资 1500' },
+    [],
   ],
   [
     'with an unknown title above the net pay',

@@ -1,0 +1,143 @@
+import { bare } from './names'
+import type { FilledCell, Row } from './paySheet'
+import { looksLikeName } from './personNames'
+
+/** Returns the rows of a pay sheet in which tables begin, each with the titles of all columns. Marks their cells. */
+export function findTitleRows(rows: Row[]) {
+  const titleRows = new Map<Row, Row>()
+  /** For each column, the last title above; null if there are only titles on both sides of it. */
+  const above: (FilledCell | null)[] = []
+  for (const [index, row] of rows.entries()) {
+    // A title that is merged with cells below it begins no other table there.
+    for (const cell of row) if (cell?.isRepeated) cell.isTitle = rows[index - 1]?.[cell.column]?.isTitle
+    const below = rows.slice(index + 1, index + 6)
+    // "张伟 | 产假 | 工资停发": somebody on leave has no amounts.
+    const isPerson = ({ text, column }: FilledCell) => !!above[column]?.isNameTitle && looksLikeName(text)
+    const runs = runsOf(row, below).filter((run) => run.some(isKnownTitle) || !run.some(isPerson))
+    if (!runs.some((run) => areTitles(run, below))) continue
+    // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
+    const isNew = ({ column }: FilledCell) => above[column] === undefined
+    const titled = runs.filter((run) => areTitles(run, below) || run.some(isKnownTitle) || run.every(isNew))
+    const titles = withSubtitles(withHeadings(take(row, titled), rows, index), below)
+    titleRows.set(row, titles)
+    const [start, end] = endsOf(titles)
+    for (let column = start; column <= end; column++) above[column] = titles[column] ?? null
+  }
+  return titleRows
+}
+
+export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(Boolean)] as const
+
+/** Cells beside one another. */
+type Run = FilledCell[]
+
+/** Marks cells as titles and returns their row without the other cells. */
+function take(row: Row, titled: Run[]): Row {
+  for (const cell of titled.flat()) cell.isTitle = true
+  return row.map((cell) => (titled.some((run) => run.includes(cell!)) ? cell : undefined))
+}
+
+/** Returns groups of texts that stand beside one another and may be titles. */
+function runsOf(row: Row, below: Row[]) {
+  const runs: Run[] = []
+  let end = -1
+  for (const cell of row) {
+    if (!cell || cell.isTitle || isAmount(cell, row)) continue
+    // A column without a title has amounts: "临时工 | 单价 |  | 工钱".
+    const isFilledBelow = cell.column === end + 1 && below.some((row) => row[end])
+    if (cell.column <= end || (runs.length && isFilledBelow)) runs.at(-1)!.push(cell)
+    else runs.push([cell])
+    end = cell.column + (cell.columns ?? 1)
+  }
+  // "张伟 | 员工 | 5000": a single known word beside an amount is somebody's job.
+  const isBesideAmount = ({ column }: FilledCell) => [-1, 1].some((side) => isAmount(row[column + side], row))
+  const mayBeTitles = (run: Run) => !run.some(isBesideAmount) || run.filter(isKnownTitle).length > 1
+  return runs.filter((run) => mayBeTitles(run) && !run.every((cell) => matches(cell, patterns.sheet)))
+}
+
+/** The days of a month may be titles: "姓名 | 1 | 2 | 3 | 实发". */
+function isAmount(cell: FilledCell | undefined, row: Row) {
+  const isDay = [-1, 1].some((side) => cell && row[cell.column + side]?.value === cell.value + side)
+  return !!cell?.isAmount && !isDay
+}
+
+/** Whether texts are titles: known ones, or texts about money above the amounts in the rows below. */
+function areTitles(run: Run, below: Row[]) {
+  if (run.length < 2 || run.some(isKnownTitle)) return run.length > 1
+  const aboveAmounts = run.filter(({ column }) => below.some((row) => row[column]?.isAmount))
+  return aboveAmounts.length > 1 && aboveAmounts.some((cell) => matches(cell, patterns.money))
+}
+
+/** Adds the headings above titles, such as "加班小时" above "平日" and "休息日". */
+function withHeadings(titles: Row, rows: Row[], index: number): Row {
+  const [start, end] = endsOf(titles)
+  const isHeading = (cell: FilledCell | undefined, column: number) =>
+    column >= start && column <= end && !matches(cell, patterns.sheet)
+  const above = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
+  // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
+  if (!above.some(isWide) || hasAmount(above)) return titles
+  return underHeadings(withHeadings(above, rows, index - 1), titles)
+}
+
+/** Adds titles that stand below a shared heading in the next rows. */
+function withSubtitles(titles: Row, [next, ...further]: Row[]): Row {
+  const isBelowHeading = ({ column }: FilledCell) => !titles[column] && !!headingOver(column, titles, next!)
+  const added = next
+    ? runsOf(
+        next.map((cell) => (cell?.isRepeated ? undefined : cell)),
+        [],
+      )
+    : []
+  const subtitles = added.filter((run) => run.some(isBelowHeading))
+  return subtitles.length ? withSubtitles(underHeadings(titles, take(next!, subtitles)), further) : titles
+}
+
+/** Joins a row of titles with the headings above them. Where the row is empty, the heading is the column's title. */
+function underHeadings(above: Row, titles: Row): Row {
+  const headings = above.map((_, column) => headingOver(column, above, titles))
+  // A text above the names or the net pay is about the whole sheet.
+  const ofSheet = headings.filter((one, column) => isWide(one) && titles[column] && isKnownTitle(titles[column]))
+  return above.map((upper, column) => {
+    const [title, heading] = [titles[column], headings[column]]
+    if (!title || title.text === upper?.text) return ofSheet.includes(upper) ? undefined : upper
+    if (!heading || ofSheet.includes(heading)) return title
+    const whole = `${heading.whole ?? heading.text} · ${title.text}`
+    return isWide(heading) || heading !== upper ? { ...title, whole } : { ...heading, whole }
+  })
+}
+
+const isWide = (cell: FilledCell | undefined) => (cell?.columns ?? 1) > 1
+
+/** Finds the heading in the row `above` that a title shares with its neighbours. */
+export function headingOver(column: number, above: Row, titles: Row) {
+  const start = above.findLastIndex((cell, index) => cell && index <= column)
+  const heading = above[start]
+  if (!heading) return undefined
+  // Without merged cells, as in CSV files, a heading goes on to the next.
+  const columns = heading.columns ?? (above.some(isWide) ? 1 : Infinity)
+  return (isWide(heading) || titles[start]) && column < start + columns ? heading : undefined
+}
+
+export const hasAmount = (row: Row) => row.some((cell) => cell?.isAmount)
+export const matches = (cell: FilledCell | undefined, ...patterns: RegExp[]) =>
+  !!cell && patterns.some((pattern) => pattern.test(bare(cell.text)))
+export const isPayTitle = (cell: FilledCell | undefined) => matches(cell, patterns.net, ...patterns.last)
+const isKnownTitle = (cell: FilledCell) => cell.isNameTitle || (isPayTitle(cell) && cell.text !== '工资')
+
+const otherPeople =
+  '负责|主管|领导|经理|主任|[组班店]长|联系|介绍|推荐|担保|代领|领取|审核|制表|雇主|客户|家长|学[员生]|徒弟'
+/** Patterns for titles. A remark may follow, as in "*姓名（必填）", but not a number. */
+export const patterns = {
+  /** Titles above the names of a table's people, the most certain first. */
+  sureNames: [/^\*?(员工|职工)?(姓名|名字|名称)(\(\D*\))?[*:]?$/, /^\*?员工(\(\D*\))?[*:]?$/],
+  names: new RegExp(`^(?!.*(${otherPeople})).*姓名|^\\*?户名|^(employee|full|staff)?name`, 'i'),
+  /** Titles above words that are no names, or name somebody else than the person in the row. */
+  noNames: new RegExp(`${otherPeople}|岗|职[务位称级]|工种|工序|部门|班|组$|项目|备注|签|日期`),
+  net: /^(?!.*(上个?月|累计|奖|提成)).*(实[发领拿]|实付工资|实际发|到手)|^net(pay|salary|wages?)|take-?home/i,
+  /** Titles that mean the net pay only if no other amounts follow, the most certain first. */
+  last: [/净额|净工资|税后工资|发放金额/, /^(?!.*累计).*(实付|实得(?!.*分))|^(工钱|应[付领].*|工资)$/],
+  money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
+  numbers: /号|日期|月份|^no/i,
+  /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
+  sheet: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
+}
