@@ -1,13 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  guessColumns,
-  parsePay,
-  readPaySheet,
-  type Cell,
-  type MergedCells,
-  type PayColumns,
-  type PaySheet,
-} from './paySheet'
+import { guessColumns, parsePay, readPaySheet, type PayColumns, type PaySheet } from './paySheet'
+import type { Cell, MergedCells } from './sheetCells'
 
 test('the table is found below its heading, without empty rows and columns', () => {
   const cells = [
@@ -254,6 +247,9 @@ test.each<[string, Cell[][], MergedCells[]?]>([
       ['门店', '李娜', 9000],
     ]),
   ],
+  ['a department’s total below', [...coaches, ['姓名', '人数', '实发'], ['王芳', 2, 9000]]],
+  ['somebody on leave', [...coaches.slice(0, 2), ['买买提', '产假', '工资未到手'], coaches[2]!]],
+  ['no title above the names', [['', '底薪', '实发'], ...coaches.slice(1)]],
   ['customers below', [...coaches, ['姓名', '欠款', '实付'], ['王芳', 900, 100]]],
   [
     'a mentor after the net pay',
@@ -328,20 +324,18 @@ test('if names aren’t recognised, the office chooses them, and other people ca
 })
 
 test('the office chooses the month if people are paid in several', () => {
-  const months = [
-    ['姓名', '实发'],
-    ['张伟', 5000],
-    ['李娜', 4000],
-  ]
-  const sheet = readPaySheet(
-    beside(months, [
-      ['姓名', '实发'],
-      ['张伟', 5100],
-      ['李娜', 4100],
-    ]),
-  )
+  const months = [10, 11].map((month) => [[`${month}月`], ['姓名', '实发'], ['张伟', month], ['李娜', month + 10]])
+  const sheet = readPaySheet(beside([['10月', ''], ...months[0]!.slice(1)], months[1]!))
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField: '' })
-  expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '实发(2)' })).toEqual({ 张伟: '5100', 李娜: '4100' })
+  expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '11月 · 实发' })).toEqual({ 张伟: '11', 李娜: '21' })
+})
+
+test('the office chooses the net pay if more is deducted from it', () => {
+  const cells = [
+    ['姓名', '应发', '实发工资', '扣房租', '打卡金额'],
+    ['张伟', 5300, 5000, 300, 4700],
+  ]
+  expect(guessColumns(readPaySheet(cells))).toEqual({ userNameField: '姓名', payAmtField: '' })
 })
 
 test('the column of net amounts is found even if it is still empty', () => {

@@ -1,19 +1,18 @@
 import { parseDecimal, round } from './decimals'
 import { maxMoneyWholeDigits, type Money } from './money'
 import { comparableName, countEach } from './names'
-import { toFixedDecimals } from './numbers'
 import { choosePayLists, findTables, type Column, type Table } from './payTables'
-import { hasAmount } from './payTitles'
+import { fillRows, hasAmount, textsOf, type Cell, type MergedCells, type Row } from './sheetCells'
 
 /*
  * How a pay sheet is read, whatever an office uploads:
  *
- * 1. A row of titles begins a table, or several: it is cut where the table of other people begins.
- * 2. Each cell below belongs to the last table that has titles on both sides of it.
+ * 1. A row of titles begins a table, or several side by side: they are separated where other people's columns begin.
+ * 2. A cell belongs to the nearest table above that spans the cell's column.
  * 3. Titles tell which columns have a table's names and its net pay: "姓名", "实发工资". Below an unknown title, such as
  *    "教练", names are recognised by their surnames.
  * 4. Tables with both columns are pay lists, and become one table. The other tables pay nobody.
- * 5. If there is no pay list, the office chooses the columns in the largest table.
+ * 5. If there is no pay list, the office chooses the columns. Even then, amounts of one table never reach people of another.
  */
 
 /** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
@@ -22,7 +21,7 @@ export interface PaySheet {
   titles: string[]
   /** The columns with the names and the net pay; "" if that isn't certain. */
   columns?: PayColumns
-  /** The rows of other tables are included if they have amounts. Their cells are to the right of all titles. */
+  /** The people's rows, then other tables' rows with amounts. The latter have their cells after the last titled column. */
   rows: string[][]
   /** The cells from which `rows` was made. */
   sources: Row[]
@@ -37,54 +36,6 @@ export interface PayColumns {
   payAmtField: string
 }
 
-/** A cell of a spreadsheet: its text as people see it, or a number if the cell has no number format. */
-export type Cell = string | number | FormattedNumber | undefined
-
-export interface FormattedNumber {
-  value: number
-  /** The number as people see it. Its format may hide the cents. */
-  text: string
-}
-
-/** Cells that are merged into one. The text is in the first column of the top row. */
-export interface MergedCells {
-  column: number
-  /** Number of merged columns, by default 1. */
-  columns?: number
-  top: number
-  bottom: number
-}
-
-/** A cell that has a text. */
-export interface FilledCell {
-  text: string
-  /** Index of the cell's row in the spreadsheet. */
-  row: number
-  /** Index of the cell's column in the spreadsheet. */
-  column: number
-  /** The number in the cell, or NaN. The text may show fewer decimals. */
-  value: number
-  /** Number of columns that the cell covers, if it is merged with cells beside it. */
-  columns?: number
-  /** Whether the cell is merged with cells below or above it. */
-  hasSeveralRows?: boolean
-  /** Whether the text was copied from a merged cell that begins in a row above. */
-  isRepeated?: boolean
-  isAmount: boolean
-  /** Whether the text may be a person's name. */
-  isName?: boolean
-  /** Whether the text is a title above names. */
-  isNameTitle?: boolean
-  isTitle?: boolean
-  /** Whether the person has pointed out this title. */
-  isChosen?: boolean
-  /** For a column title below headings: all of them, such as "扣款 · 社保". */
-  whole?: string
-}
-
-/** A row of the spreadsheet, or a part of it: the other cells are undefined. */
-export type Row = (FilledCell | undefined)[]
-
 /**
  * Finds the people in a pay sheet and what they are paid. `nameTitle` is the title above the names, if the person had to
  * point it out.
@@ -98,98 +49,58 @@ export function readPaySheet(
   const all = fillRows(cells, merged).filter((row) => row.some(Boolean))
   const tables = findTables(all, nameTitle)
   const { lists, isCertain } = choosePayLists(tables)
-  const { titles, columns, people } = lists.length ? join(lists, isCertain) : { titles: [], people: all }
+  const { titles, columns, people } = lists.length ? joinTables(lists, isCertain) : { titles: [], people: all }
   const others = lists.length ? tables.filter((table) => !lists.includes(table)) : []
-  const unread = others.flatMap((table) => rowsOf(table.columns)).filter(hasAmount)
-  const sources = [...people, ...unread.map((row) => [...titles.map(() => undefined), ...row])]
+  const otherRows = others.flatMap((table) => rowsOf(table.columns)).filter(hasAmount)
+  const sources = [...people, ...otherRows.map((row) => [...titles.map(() => undefined), ...row])]
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
   const textsBesideAmounts = all.filter(hasAmount).flatMap(textsOf)
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
 }
 
-function fillRows(cells: readonly (readonly Cell[])[], merged: readonly MergedCells[]) {
-  // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
-  const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
-  const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
-  const rows = written.map((row, index): Row =>
-    Array.from({ length: width }, (_, column) => filled(row[column], index, column)),
-  )
-  for (const { column, columns, top, bottom } of merged.filter(({ column }) => column < width)) {
-    const cell = rows[top]?.[column]
-    if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
-    // Only the text is repeated: if an amount is merged over several people, the first gets it.
-    for (let row = top + 1; row <= bottom && row < rows.length; row++)
-      rows[row]![column] = cell && { ...cell, row, value: NaN, isRepeated: true }
-  }
-  return rows
-}
-
-function filled(cell: Cell, row: number, column: number): FilledCell | undefined {
-  const text = textOf(cell)
-  const value = typeof cell === 'object' ? cell.value : cell
-  return text
-    ? {
-        text,
-        row,
-        column,
-        isAmount: !!parsePay(text),
-        value: typeof value === 'number' ? value : Number(parseDecimal(text, 10)),
-      }
-    : undefined
-}
-
 /**
- * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
- * if they are below 1.
+ * Joins tables into one. Columns of names, of net pay, and with the same title become one column. If `isCertain` is false,
+ * only those of names do, unless all titles are equal: the office then chooses the amounts of one table.
  */
-function textOf(cell: Cell) {
-  if (typeof cell !== 'number') return (typeof cell === 'object' ? cell.text : (cell ?? '')).replace(/\s+/g, ' ').trim()
-  const short = Number(toFixedDecimals(cell, 4))
-  const isExact = short === Number(cell.toPrecision(15))
-  return String(isExact || Math.abs(cell) < 1 ? short : Number(toFixedDecimals(cell, 2)))
-}
-
-const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
-
-/**
- * Joins tables into one. They share the columns of names and net pay, and those with the same title. If `isCertain` is
- * false, they share only the names: the office then chooses the amounts of one table.
- */
-function join(tables: Table[], isCertain: boolean) {
-  const isTwice = isCertain && paysTwice(tables)
+function joinTables(tables: Table[], isCertain: boolean) {
+  const isPaidTwice = isCertain && paysTwice(tables)
   const others = tables.flatMap(({ columns, net }) => columns.filter((column) => column !== net).map(titleOf))
-  // "税后工资" may be the net pay of one list, but come before a loan in another.
+  // If "税后工资" is the net pay of one list, but comes before a loan in another, the joined column needs another title.
   const netTitle = tables.map(({ net }) => (net ? titleOf(net) : '')).find((title) => !others.includes(title))
-  const joined: { key: string; title: string }[] = []
-  const keys = new Map<Column | undefined, string>()
+  /** The columns of the joined table. `parts` has the column of each list, by the list's number. */
+  const joined: { key: string; title: string; parts: (Column | undefined)[] }[] = []
   for (const [number, { columns, names, net }] of tables.entries()) {
-    const titles = columns.map(titleOf)
-    let left = joined.length - 1
-    for (const [index, column] of columns.entries()) {
-      if (!column.cells.length && column !== net) continue
-      const times = titles.slice(0, index).filter((title) => title === titles[index]).length
-      const own = [titles[index], times, isCertain || titles].join()
-      const key = column === names ? 'names' : column === net && isCertain ? `net ${isTwice && number}` : own
-      const place = joined.findIndex((one) => one.key === key)
-      const title = (key === 'net false' && netTitle) || titles[index]!
+    const used = columns.filter((column) => column.cells.length || column === net)
+    const ownTitles = distinct(used.map(titleOf))
+    let index = joined.length - 1
+    for (const [position, column] of used.entries()) {
+      const own = [ownTitles[position], isCertain || columns.map(titleOf)].join()
+      const key = column === names ? 'names' : column === net && isCertain ? `net ${isPaidTwice && number}` : own
       // Further lists' columns follow those to their left, so that deductions stay before the net pay.
-      const next = isCertain && !isTwice ? left + 1 : joined.length
-      if (place < 0) joined.splice(next, 0, { key, title })
-      left = place < 0 ? next : place
-      keys.set(column, key)
+      const next = isCertain && !isPaidTwice ? index + 1 : joined.length
+      index = joined.findIndex((one) => one.key === key)
+      if (index < 0) {
+        index = next
+        joined.splice(index, 0, { key, title: (key === 'net false' && netTitle) || titleOf(column), parts: [] })
+      }
+      joined[index]!.parts[number] = column
     }
   }
-  const titles = distinct(joined.map(({ title }) => title))
-  const titleIn = (column?: Column) => titles[joined.findIndex(({ key }) => key === keys.get(column))] ?? ''
-  const [{ names, net }] = tables as [Table]
-  const people = tables.flatMap(({ columns }) =>
-    rowsOf(joined.map(({ key }) => columns.find((column) => keys.get(column) === key))),
+  const captionOf = ({ parts }: (typeof joined)[number]) => tables[parts.findIndex(Boolean)]!.caption
+  // "10月工资 · 实发", "11月工资 · 实发": the captions tell equal titles of several tables apart.
+  const isAmbiguous = ({ title }: (typeof joined)[number]) =>
+    new Set(joined.filter((one) => one.title === title).map(captionOf)).size > 1
+  const titles = distinct(
+    joined.map((one) => (isAmbiguous(one) ? [captionOf(one) ?? [], one.title].flat().join(' · ') : one.title)),
   )
-  return { titles, columns: { userNameField: titleIn(names), payAmtField: isTwice ? '' : titleIn(net) }, people }
+  const [{ names, net }] = tables as [Table]
+  const titleIn = (column?: Column) => titles[joined.findIndex(({ parts }) => column && parts[0] === column)] ?? ''
+  const people = tables.flatMap((_, number) => rowsOf(joined.map(({ parts }) => parts[number])))
+  return { titles, columns: { userNameField: titleIn(names), payAmtField: isPaidTwice ? '' : titleIn(net) }, people }
 }
 
-const titleOf = ({ title, cells }: Column) => title?.whole ?? title?.text ?? `第${cells[0]!.column + 1}列`
+const titleOf = ({ title, cells }: Column) => title?.fullTitle ?? title?.text ?? `第${cells[0]!.column + 1}列`
 
 function rowsOf(columns: (Column | undefined)[]) {
   const rows = new Map<number, Row>()

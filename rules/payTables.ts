@@ -1,10 +1,12 @@
 import { bare, comparableName } from './names'
-import type { FilledCell, Row } from './paySheet'
-import { endsOf, findTitleRows, hasAmount, headingOver, isPayTitle, matches, patterns } from './payTitles'
+import { endsOf, findTitles, isPayTitle, matches, patterns } from './payTitles'
 import { looksLikeName } from './personNames'
+import { hasAmount, type FilledCell, type Row } from './sheetCells'
 
 /** A table in a pay sheet. */
 export interface Table {
+  /** The text above the table, such as "11月工资". */
+  caption?: string
   /** From left to right, without empty ones. */
   columns: Column[]
   /** The columns of the people's names and their net pay, if they are certain. */
@@ -13,6 +15,8 @@ export interface Table {
 }
 
 export interface Column {
+  /** The text above the title. */
+  caption?: string
   /** Undefined for a column without a title between others. */
   title?: FilledCell
   cells: FilledCell[]
@@ -21,33 +25,50 @@ export interface Column {
 /** Finds the tables in a pay sheet. `nameTitle` is the title above the names, if the person had to point it out. */
 export function findTables(rows: Row[], nameTitle: string): Table[] {
   recognise(rows, nameTitle)
-  const titleRows = findTitleRows(rows)
-  const tables: Table[] = []
-  /** For each column of the sheet, the cells that belong to no table yet, from the last one up. */
-  const free = (rows[0] ?? []).map((): FilledCell[] => [])
-  // Begins with the last row, because a cell belongs to the nearest titles above it.
-  for (const row of [...rows].reverse()) {
-    const titles = titleRows.get(row) ?? []
-    const [start, end] = endsOf(titles)
-    const columns = free.slice(start, end + 1).map((cells, index) => {
-      const column = start + index
-      // "姓名" may be merged above two columns, one with numbers and one with names.
-      const merged = cells.length ? headingOver(column, titles, []) : undefined
-      return { title: titles[column] ?? merged, cells: cells.splice(0).reverse() }
-    })
-    const begun = cut(columns).filter((columns) => columns.some(({ cells }) => cells.length))
-    tables.unshift(...begun.map((columns) => ({ columns, ...findNamesAndPay(columns) })))
-    for (const cell of row) if (cell && !cell.isTitle) free[cell.column]!.push(cell)
+  const begun: Column[][] = []
+  /** For each column of the sheet, the column of the last table that has begun there. */
+  const above: Column[] = []
+  for (const [index, row] of rows.entries()) {
+    const titles = findTitles(rows, index, above)
+    for (const cell of row) if (cell && !cell.isTitle) above[cell.column]?.cells.push(cell)
+    const [first, end] = endsOf(titles)
+    // Small firms may leave out the title above the names.
+    const hasUntitledNames = first > 0 && !above[first - 1] && looksLikeName(rows[index + 1]?.[first - 1]?.text ?? '')
+    const start = hasUntitledNames ? first - 1 : first
+    for (let column = start; column <= end; column++)
+      above[column] = { caption: rows[index - 1]?.[column]?.text, title: titles[column], cells: [] }
+    begun.push(above.slice(start, end + 1))
   }
-  // Pages often repeat the titles, but not the headings above the first ones.
-  const first = new Map<string, Table>()
-  for (const { columns } of tables) {
+  for (const columns of begun) shareMergedTitles(columns)
+  const tables = begun.flatMap(separate).filter((columns) => columns.some(({ cells }) => cells.length))
+  const found = tables.map((columns) => {
+    const caption = columns.find((column) => column.caption)?.caption
+    const net = findNetPay(columns)
+    return { caption, columns, names: findNames(columns, net), net }
+  })
+  repeatHeadings(tables)
+  return found
+}
+
+/** Pages often repeat the titles, but not the headings above the first ones. */
+function repeatHeadings(tables: Column[][]) {
+  const first = new Map<string, Column[]>()
+  for (const columns of tables) {
     const titles = columns.map(({ title }) => title?.text).join('\n')
-    const earlier = first.get(titles) ?? { columns }
-    first.set(titles, earlier)
-    for (const [index, column] of columns.entries()) column.title = earlier.columns[index]!.title
+    if (!first.has(titles)) first.set(titles, columns)
+    for (const [index, column] of columns.entries()) column.title = first.get(titles)![index]!.title
   }
-  return tables
+}
+
+/** "姓名" may be merged above two columns, one with numbers and one with names: both get the title. */
+function shareMergedTitles(columns: Column[]) {
+  let last: FilledCell | undefined
+  for (const column of columns) {
+    last = column.title ?? last
+    const end = last ? last.column + (last.columns ?? 1) : 0
+    const isKnown = last?.isNameTitle || isPayTitle(last)
+    if (isKnown && column.cells.some((cell) => cell.column < end)) column.title = last
+  }
 }
 
 /** Notes which cells are titles above names, and which are names. */
@@ -57,7 +78,7 @@ function recognise(rows: Row[], nameTitle: string) {
   const above: Row = []
   const cells = rows.flat().filter((cell) => !!cell)
   for (const cell of cells) {
-    cell.isChosen = bare(cell.text) === bare(nameTitle)
+    cell.isChosen = cell.text === nameTitle
     cell.isNameTitle = cell.isChosen || matches(cell, ...patterns.sureNames, patterns.names)
     if (cell.isNameTitle) above[cell.column] = cell
     else if (above[cell.column] && isWord(cell)) known.add(comparableName(cell.text))
@@ -65,8 +86,8 @@ function recognise(rows: Row[], nameTitle: string) {
   for (const cell of cells) cell.isName = known.has(comparableName(cell.text)) || looksLikeName(cell.text)
 }
 
-/** Cuts a table where that of other people begins. */
-function cut(columns: Column[]) {
+/** Separates tables that stand side by side, each with its own people. */
+function separate(columns: Column[]) {
   const tables: Column[][] = []
   for (const [index, column] of columns.entries()) {
     if (isEmpty(column)) continue
@@ -81,20 +102,20 @@ function cut(columns: Column[]) {
 
 const isEmpty = (column: Column | undefined) => !column?.title && !column?.cells.length
 const hasAmounts = ({ title, cells }: Column) => !matches(title, patterns.numbers) && hasAmount(cells)
-const isPaid = (columns: Column[]) => columns.some(mayBeNames) && columns.some(({ title }) => isPayTitle(title))
-const isSure = ({ title }: Column) => !!title?.isChosen || matches(title, ...patterns.sureNames)
+const hasNamesAndPay = (columns: Column[]) => columns.some(mayBeNames) && columns.some(({ title }) => isPayTitle(title))
+const hasNameTitle = ({ title }: Column) => !!title?.isChosen || matches(title, ...patterns.sureNames)
 
 function beginsBeside([column]: Column[], current: Column[]) {
-  if (isPaid(current) && mayBeNames(column!) && areNames(column!)) return true
-  return isSure(column!) && current.some(mayBeNames) && current.some(hasAmounts)
+  if (hasNamesAndPay(current) && mayBeNames(column!) && areNames(column!)) return true
+  return hasNameTitle(column!) && current.some(mayBeNames) && current.some(hasAmounts)
 }
 
 function beginsAfterGap(columns: Column[], current: Column[]) {
-  if (!current.some(mayBeNames) || (isPaid(current) && !hasAmounts(columns[0]!))) return true
+  if (!current.some(mayBeNames) || (hasNamesAndPay(current) && !hasAmounts(columns[0]!))) return true
   const gap = columns.findIndex(isEmpty)
   const next = gap < 0 ? columns : columns.slice(0, gap)
   const first = next.find((column) => mayBeNames(column) || hasAmounts(column))
-  return (current.length > 1 && next.some(isSure)) || (!!first && mayBeNames(first))
+  return (current.length > 1 && next.some(hasNameTitle)) || (!!first && mayBeNames(first))
 }
 
 /** Removes the last columns of a table if they number the people of the next one: "实发 | 序号 | 姓名". */
@@ -105,34 +126,47 @@ function takeNumbers(columns: Column[]) {
   return columns.splice(start)
 }
 
-function findNamesAndPay(columns: Column[]): Pick<Table, 'names' | 'net'> {
-  const only = (found: Column[] = []) => (found.length === 1 ? found[0] : undefined)
-  const bestOf = (found: Column[], kinds: RegExp[]) =>
-    kinds.map((kind) => found.filter(({ title }) => matches(title, kind))).find((best) => best.length)
-  const withAmounts = columns.filter(hasAmounts)
-  const nets =
-    bestOf(withAmounts, [patterns.net]) ??
-    bestOf(columns, [patterns.net]) ??
-    bestOf(withAmounts.slice(-1), patterns.last)
-  const net = only(nets)
+const only = (found: Column[] = []) => (found.length === 1 ? found[0] : undefined)
+const bestOf = (found: Column[], kinds: RegExp[]) =>
+  kinds.map((kind) => found.filter(({ title }) => matches(title, kind))).find((best) => best.length)
 
+function findNetPay(columns: Column[]) {
+  if (columns.some(({ title }) => matches(title, patterns.sums))) return undefined
+  const withAmounts = columns.filter(hasAmounts)
+  const last = bestOf(withAmounts.slice(-1), patterns.last) ?? []
+  const titled = bestOf(withAmounts, [patterns.net])
+  // "实发补贴 | 税后工资": either may be the net pay.
+  const net = only(titled ? [...new Set([...titled, ...last])] : (bestOf(columns, [patterns.net]) ?? last))
+  // "应发 | 实发工资 | 扣房租 | 打卡金额": people get less than 实发工资. In "实发 | 底薪 | 扣款", it stands before its parts.
+  const index = withAmounts.indexOf(net!)
+  const isReduced = withAmounts.slice(index + 1, -1).some(({ title }) => matches(title, patterns.deductions))
+  return index > 0 && isReduced ? undefined : net
+}
+
+function findNames(columns: Column[], net?: Column) {
+  if (columns.some(({ title }) => matches(title, patterns.sums))) return undefined
   const isTotal = ({ text }: FilledCell) => /[合小总共]计|汇总|总共/.test(bare(text))
   const totals = new Set(columns.flatMap(({ cells }) => cells.filter(isTotal).map(({ row }) => row)))
-  const paid = (net ? [net] : withAmounts).flatMap(({ cells }) => cells.filter(({ isAmount }) => isAmount))
-  const rows = new Set(paid.map(({ row }) => row).filter((row) => !totals.has(row)))
-  const isFull = ({ cells }: Column) => cells.filter(({ row }) => rows.has(row)).length >= rows.size * 0.75
-  const full = columns.filter((column) => mayBeNames(column) && isFull(column))
-  const chosen = full.filter(({ title }) => title!.isChosen)
-  const named = full.filter((column) => column.title!.isNameTitle || areNames(column))
-  const best = chosen.length ? chosen : (bestOf(full, patterns.sureNames) ?? named)
-  return { names: only(best) ?? only(best.filter(areNames)), net }
+  const amounts = (net ? [net] : columns.filter(hasAmounts)).flatMap(({ cells }) =>
+    cells.filter((cell) => cell.isAmount),
+  )
+  const paid = new Set(amounts.map(({ row }) => row).filter((row) => !totals.has(row)))
+  const coversPaid = ({ cells }: Column) => cells.filter(({ row }) => paid.has(row)).length >= paid.size * 0.75
+  const possible = columns.filter((column) => mayBeNames(column) && coversPaid(column))
+  const chosen = possible.filter(({ title }) => title?.isChosen)
+  const named = possible.filter((column) => column.title?.isNameTitle || areNames(column))
+  // "师傅 | 搭档 | 实发": the first column may have nicknames, which aren't recognised.
+  const isCertain = named[0] === possible[0] || named.some(({ title }) => title?.isNameTitle)
+  const best = chosen.length ? chosen : (bestOf(possible, patterns.sureNames) ?? (isCertain ? named : []))
+  return only(best) ?? only(best.filter(areNames))
 }
 
 const isWord = ({ text }: FilledCell) => /^\D*\p{L}\D*$/u.test(text)
 
 /** Whether a column may have the names of a table's people: words that are nearly all different. */
 function mayBeNames({ title, cells }: Column) {
-  if (!title || title.isNameTitle) return !!title
+  if (!title) return areNames({ cells })
+  if (title.isNameTitle) return true
   if (isPayTitle(title) || matches(title, patterns.noNames, patterns.money)) return false
   const words = new Set(cells.filter(isWord).map(({ text }) => text))
   return words.size * 1.5 > cells.length
@@ -150,9 +184,9 @@ export function choosePayLists(tables: Table[]) {
   const withPeople = tables.filter(({ columns }) => columns.some(mayBeNames))
   withPeople.sort((one, other) => size(other) - size(one))
   const paying = withPeople.filter(({ net }) => net)
-  const sure = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.last[0]!))
+  const titled = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.last[0]!))
   // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
-  const lists = sure[0] && size(sure[0]) * 2 >= size(paying[0]!) ? sure : paying
+  const lists = titled[0] && size(titled[0]) * 2 >= size(paying[0]!) ? titled : paying
   if (lists[0]?.names) return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
   return { lists: [...new Set([...lists.slice(0, 1), ...withPeople])], isCertain: false }
 }

@@ -1,29 +1,29 @@
 import { bare } from './names'
-import type { FilledCell, Row } from './paySheet'
 import { looksLikeName } from './personNames'
+import { hasAmount, type FilledCell, type Row } from './sheetCells'
 
-/** Returns the rows of a pay sheet in which tables begin, each with the titles of all columns. Marks their cells. */
-export function findTitleRows(rows: Row[]) {
-  const titleRows = new Map<Row, Row>()
-  /** For each column, the last title above; null if there are only titles on both sides of it. */
-  const above: (FilledCell | null)[] = []
-  for (const [index, row] of rows.entries()) {
-    // A title that is merged with cells below it begins no other table there.
-    for (const cell of row) if (cell?.isRepeated) cell.isTitle = rows[index - 1]?.[cell.column]?.isTitle
-    const below = rows.slice(index + 1, index + 6)
-    // "张伟 | 产假 | 工资停发": somebody on leave has no amounts.
-    const isPerson = ({ text, column }: FilledCell) => !!above[column]?.isNameTitle && looksLikeName(text)
-    const runs = runsOf(row, below).filter((run) => run.some(isKnownTitle) || !run.some(isPerson))
-    if (!runs.some((run) => areTitles(run, below))) continue
-    // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
-    const isNew = ({ column }: FilledCell) => above[column] === undefined
-    const titled = runs.filter((run) => areTitles(run, below) || run.some(isKnownTitle) || run.every(isNew))
-    const titles = withSubtitles(withHeadings(take(row, titled), rows, index), below)
-    titleRows.set(row, titles)
-    const [start, end] = endsOf(titles)
-    for (let column = start; column <= end; column++) above[column] = titles[column] ?? null
-  }
-  return titleRows
+/**
+ * Returns the titles of the tables that begin in the row at `index`, and marks their cells. `above` has the columns of the
+ * tables that have begun before.
+ */
+export function findTitles(rows: Row[], index: number, above: { title?: FilledCell }[]): Row {
+  const row = rows[index]!
+  // A title that is merged with cells below it begins no other table there.
+  for (const cell of row) if (cell?.isRepeated) cell.isTitle = rows[index - 1]?.[cell.column]?.isTitle
+  const below = rows.slice(index + 1, index + 6)
+  const isNameBelow = ({ text, column }: FilledCell) => !!above[column]?.title?.isNameTitle && looksLikeName(text)
+  const isRightBelow = ({ column }: FilledCell) => !!rows[index - 1]?.[column]?.isTitle
+  // A row right below the titles explains them, unless it has a title for names: "必填 | 合同工资 | 自动计算实发".
+  const runs = runsOf(row, below).filter(
+    (run) => run.some((cell) => cell.isNameTitle) || !(run.every(isRightBelow) || areRemarks(run, isNameBelow)),
+  )
+  // "部门 | 负责人 |  |  | 实发金额": empty cells may stand between titles if the row has no amounts.
+  const isWhole = runs.flat().length > 2 && !hasAmount(row) && areTitles(runs.flat(), below)
+  if (!isWhole && !runs.some((run) => areTitles(run, below))) return []
+  // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
+  const isNew = ({ column }: FilledCell) => !above[column]
+  const titled = runs.filter((run) => areTitles(run, below) || run.some(isKnownTitle) || run.every(isNew))
+  return withSubtitles(withHeadings(markTitles(row, titled), rows, index), below)
 }
 
 export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(Boolean)] as const
@@ -31,8 +31,16 @@ export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(B
 /** Cells beside one another. */
 type Run = FilledCell[]
 
+/** Whether texts within a table say something about its people, and aren't the titles of another. */
+function areRemarks(run: Run, isNameBelow: (cell: FilledCell) => boolean) {
+  // "阿依古丽 | 停发工资 | -", "二车间 | 共3人 | 实发17400元": titles are neither dashes nor sums.
+  if (run.some(({ text }) => /^[-—/]+$|\d{3}元/.test(text))) return true
+  // "张伟 | 产假 | 工资未到手" is about somebody on leave. In "牧工 | 天数 | 实发", the title 牧工 only looks like a name.
+  return run.some(isNameBelow) && !run.some((cell) => matches(cell, patterns.plainPay))
+}
+
 /** Marks cells as titles and returns their row without the other cells. */
-function take(row: Row, titled: Run[]): Row {
+function markTitles(row: Row, titled: Run[]): Row {
   for (const cell of titled.flat()) cell.isTitle = true
   return row.map((cell) => (titled.some((run) => run.includes(cell!)) ? cell : undefined))
 }
@@ -43,7 +51,7 @@ function runsOf(row: Row, below: Row[]) {
   let end = -1
   for (const cell of row) {
     if (!cell || cell.isTitle || isAmount(cell, row)) continue
-    // A column without a title has amounts: "临时工 | 单价 |  | 工钱".
+    // A column without a title doesn't separate its neighbours if it has values: "临时工 | 单价 |  | 工钱".
     const isFilledBelow = cell.column === end + 1 && below.some((row) => row[end])
     if (cell.column <= end || (runs.length && isFilledBelow)) runs.at(-1)!.push(cell)
     else runs.push([cell])
@@ -69,47 +77,42 @@ function areTitles(run: Run, below: Row[]) {
 }
 
 /** Adds the headings above titles, such as "加班小时" above "平日" and "休息日". */
-function withHeadings(titles: Row, rows: Row[], index: number): Row {
-  const [start, end] = endsOf(titles)
+function withHeadings(titles: Row, rows: Row[], index: number, [start, end] = endsOf(titles)): Row {
+  // A wide text above the first column describes the whole table.
   const isHeading = (cell: FilledCell | undefined, column: number) =>
-    column >= start && column <= end && !matches(cell, patterns.sheet)
+    column >= start + (isWide(cell) ? 1 : 0) && column <= end && !matches(cell, patterns.sheet)
   const above = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
   if (!above.some(isWide) || hasAmount(above)) return titles
-  return underHeadings(withHeadings(above, rows, index - 1), titles)
+  return underHeadings(withHeadings(above, rows, index - 1, [start, end]), titles)
 }
 
 /** Adds titles that stand below a shared heading in the next rows. */
-function withSubtitles(titles: Row, [next, ...further]: Row[]): Row {
-  const isBelowHeading = ({ column }: FilledCell) => !titles[column] && !!headingOver(column, titles, next!)
-  const added = next
-    ? runsOf(
-        next.map((cell) => (cell?.isRepeated ? undefined : cell)),
-        [],
-      )
-    : []
-  const subtitles = added.filter((run) => run.some(isBelowHeading))
-  return subtitles.length ? withSubtitles(underHeadings(titles, take(next!, subtitles)), further) : titles
+function withSubtitles(titles: Row, [next = [], ...further]: Row[]): Row {
+  const isBelowHeading = ({ column }: FilledCell) => !titles[column] && !!headingOver(column, titles, next)
+  const added = next.map((cell) => (cell?.isRepeated ? undefined : cell))
+  const subtitles = runsOf(added, []).filter((run) => run.some(isBelowHeading))
+  return subtitles.length ? withSubtitles(underHeadings(titles, markTitles(next, subtitles)), further) : titles
 }
 
-/** Joins a row of titles with the headings above them. Where the row is empty, the heading is the column's title. */
+/** Adds to each title the heading above it. If a column has only a heading, this is its title. */
 function underHeadings(above: Row, titles: Row): Row {
   const headings = above.map((_, column) => headingOver(column, above, titles))
-  // A text above the names or the net pay is about the whole sheet.
-  const ofSheet = headings.filter((one, column) => isWide(one) && titles[column] && isKnownTitle(titles[column]))
+  // A wide text above the names describes the whole table, such as "2026年工资": it is no heading.
+  const ofTable = headings.filter((one, column) => isWide(one) && titles[column]?.isNameTitle)
   return above.map((upper, column) => {
     const [title, heading] = [titles[column], headings[column]]
-    if (!title || title.text === upper?.text) return ofSheet.includes(upper) ? undefined : upper
-    if (!heading || ofSheet.includes(heading)) return title
-    const whole = `${heading.whole ?? heading.text} · ${title.text}`
-    return isWide(heading) || heading !== upper ? { ...title, whole } : { ...heading, whole }
+    if (!title || title.text === upper?.text) return ofTable.includes(upper) ? undefined : upper
+    if (!heading || ofTable.includes(heading)) return title
+    const fullTitle = `${heading.fullTitle ?? heading.text} · ${title.text}`
+    return isWide(heading) || heading !== upper ? { ...title, fullTitle } : { ...heading, fullTitle }
   })
 }
 
 const isWide = (cell: FilledCell | undefined) => (cell?.columns ?? 1) > 1
 
 /** Finds the heading in the row `above` that a title shares with its neighbours. */
-export function headingOver(column: number, above: Row, titles: Row) {
+function headingOver(column: number, above: Row, titles: Row) {
   const start = above.findLastIndex((cell, index) => cell && index <= column)
   const heading = above[start]
   if (!heading) return undefined
@@ -118,7 +121,6 @@ export function headingOver(column: number, above: Row, titles: Row) {
   return (isWide(heading) || titles[start]) && column < start + columns ? heading : undefined
 }
 
-export const hasAmount = (row: Row) => row.some((cell) => cell?.isAmount)
 export const matches = (cell: FilledCell | undefined, ...patterns: RegExp[]) =>
   !!cell && patterns.some((pattern) => pattern.test(bare(cell.text)))
 export const isPayTitle = (cell: FilledCell | undefined) => matches(cell, patterns.net, ...patterns.last)
@@ -133,11 +135,17 @@ export const patterns = {
   names: new RegExp(`^(?!.*(${otherPeople})).*姓名|^\\*?户名|^(employee|full|staff)?name`, 'i'),
   /** Titles above words that are no names, or name somebody else than the person in the row. */
   noNames: new RegExp(`${otherPeople}|岗|职[务位称级]|工种|工序|部门|班|组$|项目|备注|签|日期`),
-  net: /^(?!.*(上个?月|累计|奖|提成)).*(实[发领拿]|实付工资|实际发|到手)|^net(pay|salary|wages?)|take-?home/i,
+  net: /^(?!.*([上下次]个?[月期]|已[实领到]|累计|奖|提成)).*(实[发领拿](?!天|工时|加班|预支)|实付工资|实际发|净发|到手)|^net(pay|salary|wages?)|take-?home/i,
+  /** Complete titles of pay, without further words. */
+  plainPay: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   /** Titles that mean the net pay only if no other amounts follow, the most certain first. */
-  last: [/净额|净工资|税后工资|发放金额/, /^(?!.*累计).*(实付|实得(?!.*分))|^(工钱|应[付领].*|工资)$/],
+  last: [/净额|净工资|税后工资|发放金额|打款/, /^(?!.*累计).*(实付|实得(?!.*分))|^(工钱|应[付领].*|工资)$/],
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
-  numbers: /号|日期|月份|^no/i,
+  /** Titles of tables that have sums instead of people. */
+  sums: /^(员工|在岗)?人数/,
+  deductions: /扣|预支|借支|已付/,
+  /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
+  numbers: /(?<!\d)(号|月份)|日期|^no\b/i,
   /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
   sheet: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
 }

@@ -9,11 +9,11 @@ const surnames =
   '桂濮牛寿边燕冀浦尚农温庄晏柴瞿阎慕连茹习宦艾鱼向古易廖庾居衡步都耿满匡文寇阙欧沃蔚隆巩聂晁敖融冷辛阚简饶曾沙鞠丰关蒯查荆游竺权盖桓' +
   '丘代付佟冼仝兰占商亓岳战揭楚涂牟肖苑苟覃迟邸鄢闫阳'
 const longSurnames = '欧阳|上官|司马|诸葛|司徒|夏侯|皇甫|尉迟|公孙|慕容|令狐|长孙|宇文|端木|东方|南宫'
-const [word, capitalised] = ['\\p{Script=Han}', '\\p{Lu}[\\p{L}.]*']
+const [character, capitalised] = ['\\p{Script=Han}', '\\p{Lu}[\\p{L}.]*']
 const kinds = [
-  `([${surnames}]|${longSurnames})${word}{1,2}`,
-  `[小老阿大]${word}|${word}{1,2}[哥姐叔姨嫂]`,
-  `${word}+·[${word}·]+`,
+  `([${surnames}]|${longSurnames})${character}{1,2}`,
+  `[小老阿大]${character}|${character}{1,2}[哥姐叔姨嫂]`,
+  `${character}+·[${character}·]+`,
   `${capitalised}( ${capitalised})+`,
 ]
 const names = new RegExp(`^(${kinds.join('|')})(\\(.*)?$`, 'u')

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest'
 import { shallowRef } from 'vue'
-import { guessColumns, readPaySheet, type Cell } from '@/rules/paySheet'
+import { guessColumns, readPaySheet } from '@/rules/paySheet'
 import { readPayLines, type Ticks } from '@/rules/salary'
+import type { Cell } from '@/rules/sheetCells'
 import { useSlips } from './useSlips'
 
 const namesakes = ['1', '2'].map((userId) => ({ userId, userName: '李娜' }))

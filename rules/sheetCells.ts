@@ -1,0 +1,91 @@
+import { parseDecimal } from './decimals'
+import { maxMoneyWholeDigits } from './money'
+import { toFixedDecimals } from './numbers'
+
+/** A cell of a spreadsheet: its text as people see it, or a number if the cell has no number format. */
+export type Cell = string | number | FormattedNumber | undefined
+
+export interface FormattedNumber {
+  value: number
+  /** The number as people see it. Its format may hide the cents. */
+  text: string
+}
+
+/** Cells that are merged into one. The text is in the first column of the top row. */
+export interface MergedCells {
+  column: number
+  /** Number of merged columns, by default 1. */
+  columns?: number
+  top: number
+  bottom: number
+}
+
+/** A cell that has a text. */
+export interface FilledCell {
+  text: string
+  /** Index of the cell's row in the spreadsheet. */
+  row: number
+  /** Index of the cell's column in the spreadsheet. */
+  column: number
+  /** The number in the cell, or NaN. The text may show fewer decimals. */
+  value: number
+  /** Number of columns that the cell covers, if it is merged with cells beside it. */
+  columns?: number
+  /** Whether the cell is merged with cells below or above it. */
+  hasSeveralRows?: boolean
+  /** Whether the text was copied from a merged cell that begins in a row above. */
+  isRepeated?: boolean
+  isAmount: boolean
+  /** Whether the text may be a person's name. */
+  isName?: boolean
+  /** Whether the text is a title above names. */
+  isNameTitle?: boolean
+  isTitle?: boolean
+  /** Whether the person has pointed out this title. */
+  isChosen?: boolean
+  /** For a column title below headings: all of them, such as "扣款 · 社保". */
+  fullTitle?: string
+}
+
+/** A row of the spreadsheet, or a part of it: the other cells are undefined. */
+export type Row = (FilledCell | undefined)[]
+
+/** Returns the rows of a spreadsheet as far as they have texts. Merged texts are repeated in each row. */
+export function fillRows(cells: readonly (readonly Cell[])[], merged: readonly MergedCells[]) {
+  // Leaves out empty cells at the end of the sheet: cells with nothing but a border may go on for a million rows.
+  const written = cells.slice(0, cells.findLastIndex((row) => row.some(textOf)) + 1)
+  const width = written.reduce((widest, row) => Math.max(widest, row.findLastIndex(textOf) + 1), 0)
+  const rows = written.map((row, index): Row =>
+    Array.from({ length: width }, (_, column) => readCell(row[column], index, column)),
+  )
+  for (const { column, columns, top, bottom } of merged.filter(({ column }) => column < width)) {
+    const cell = rows[top]?.[column]
+    if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
+    // Only the text is repeated: if an amount is merged over several people, the first gets it.
+    for (let row = top + 1; row <= bottom && row < rows.length; row++)
+      rows[row]![column] = cell && { ...cell, row, value: NaN, isRepeated: true }
+  }
+  return rows
+}
+
+function readCell(cell: Cell, row: number, column: number): FilledCell | undefined {
+  const text = textOf(cell)
+  if (!text) return undefined
+  const number = typeof cell === 'object' ? cell.value : cell
+  const value = typeof number === 'number' ? number : Number(parseDecimal(text, 10))
+  return { text, row, column, value, isAmount: !!parseDecimal(text, 2, maxMoneyWholeDigits) }
+}
+
+/**
+ * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
+ * if they are below 1.
+ */
+function textOf(cell: Cell) {
+  if (typeof cell !== 'number') return (typeof cell === 'object' ? cell.text : (cell ?? '')).replace(/\s+/g, ' ').trim()
+  const short = Number(toFixedDecimals(cell, 4))
+  const isExact = short === Number(cell.toPrecision(15))
+  return String(isExact || Math.abs(cell) < 1 ? short : Number(toFixedDecimals(cell, 2)))
+}
+
+export const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
+export const hasAmount = (row: Row) => row.some((cell) => cell?.isAmount)
