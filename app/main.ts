@@ -1,4 +1,5 @@
 import { createApp } from 'vue'
+import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import 'vant/es/style/base.css'
 import './style.css'
 import App from './App.vue'
@@ -7,7 +8,7 @@ import { refreshOnResume } from './shell/refreshOnResume'
 import { homePath, relaunch, router, start } from './shell/stack'
 import { forgetEarlierInput } from './shell/storedInput'
 import { pause } from './utils/pause'
-import { HandledError } from './utils/request'
+import { HandledError } from './shell/handledError'
 import { getUserId } from './utils/session'
 import { rememberSharer } from './utils/sharer'
 
@@ -31,6 +32,11 @@ addEventListener('pageshow', ({ persisted }) => {
   // After this event, WebKit empties fields with `autocomplete="off"`, unless they have a default value.
   for (const field of document.querySelectorAll('input')) field.defaultValue = field.value
 })
+
+for (const route of routes) router.addRoute(route)
+// During development, saving a page's file must only update its route. By default, Vue Router would also delete the
+// route "unknown" and navigate anew, which closes open sheets.
+if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace: async () => {} })
 
 router.afterEach(({ query }) => rememberSharer(query))
 

@@ -1,18 +1,8 @@
 import { invitationRoute, deepLinkPath } from '@/rules/sharing'
+import type { SharedPage } from '../shell/page'
 import { copyAndTell } from './files'
 import { isIphone, isPhoneApp, siteAddress } from './platform'
 import { shareMiniProgramCard } from './wechat'
-
-/** A page to share with others. */
-export interface SharedPage {
-  title: string
-  /** Address of the page within the app, with its query. */
-  route: string
-  /** Path of the picture that WeChat shows with the link; by default, the product's own. */
-  picture?: string
-  /** Link for people without the app; by default, the page itself. */
-  address?: string
-}
 
 /** Pages whose own address the products' mini programs expect. */
 const opensDirectly =

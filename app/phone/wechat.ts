@@ -1,10 +1,10 @@
 import { deepLinkPath } from '@/rules/sharing'
+import type { SharedPage } from '../shell/page'
 import { callbackNeededBy, stack } from '../shell/stack'
 import { storeInput } from '../shell/storedInput'
 import { getValue, setValue } from '../utils/localstore'
 import { request } from '../utils/request'
 import { isPhoneApp, siteAddress } from './platform'
-import type { SharedPage } from './share'
 
 const storageKey = 'wechatLogin'
 

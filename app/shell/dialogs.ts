@@ -1,6 +1,6 @@
 import { closeDialog, showConfirmDialog, showDialog, type DialogOptions } from 'vant/es/dialog'
 import 'vant/es/dialog/style'
-import { HandledError } from '../utils/request'
+import { HandledError } from './handledError'
 import { getOpenOverlays } from './overlays'
 import { coverScreen } from './tappedPlace'
 

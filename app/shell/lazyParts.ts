@@ -1,6 +1,6 @@
 import { defineComponent, h, onUnmounted, shallowReactive, type Component } from 'vue'
 import LoadState from '../components/LoadState.vue'
-import { HandledError } from '../utils/request'
+import { HandledError } from './handledError'
 import { toast, whileBusy } from './busy'
 import { confirm } from './dialogs'
 import { beforeSave, cancelSave, useFrame } from './page'

@@ -1,6 +1,5 @@
 import { inject, onUnmounted, watchPostEffect, type InjectionKey, type Ref } from 'vue'
-import type { SharedPage } from '../phone/share'
-import { HandledError } from '../utils/request'
+import { HandledError } from './handledError'
 import { back, callPageBelow, currentPage, refreshCurrentPage, settledPage, stack } from './stack'
 import type { Retryable, StackedPage } from './stackedPage'
 
@@ -87,6 +86,17 @@ export function onPullDown(handler: () => unknown) {
   const { pullDown } = useFrame()
   const others = pullDown.value
   pullDown.value = () => Promise.all([others?.(), handler()])
+}
+
+/** A page to share with others. */
+export interface SharedPage {
+  title: string
+  /** Address of the page within the app, with its query. */
+  route: string
+  /** Path of the picture that WeChat shows with the link; by default, the product's own. */
+  picture?: string
+  /** Link for people without the app; by default, the page itself. */
+  address?: string
 }
 
 /** Adds a share button to the title bar. `pageToShare` returns what to share. */

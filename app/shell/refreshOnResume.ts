@@ -1,6 +1,6 @@
 import { now, today } from '@/rules/dates'
 import { currentDay, currentTime } from '../utils/currentDay'
-import { HandledError } from '../utils/request'
+import { HandledError } from './handledError'
 import { getOpenOverlays } from './overlays'
 import { currentPage, refreshQuietly } from './stack'
 

@@ -1,6 +1,5 @@
 import { ref, shallowReactive, type App } from 'vue'
 import { createRouter, createWebHistory, type RouteLocationNormalized } from 'vue-router'
-import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import { confirmWhile } from './dialogs'
 import { expectReopening, forgetEarlierInput, forgetInputIfReopened, storeInput } from './storedInput'
 import { closeOverlay } from './overlays'
@@ -45,15 +44,12 @@ export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched
   (matched.at(-1)!.components!.default as unknown as StackedPage).load
 
 export const browserHistory = createWebHistory()
+/** main.ts adds the routes of the pages, whose code needs this file to have run. */
 export const router = createRouter({
   history: browserHistory,
-  routes: [...routes, { path: '/:path(.*)*', name: 'unknown', component: {} }],
+  routes: [{ path: '/:path(.*)*', name: 'unknown', component: {} }],
   sensitive: true,
 })
-
-// During development, saving a page's file must only update its route. By default, Vue Router would also delete the
-// route "unknown" and navigate anew, which closes open sheets.
-if (import.meta.hot) handleHotUpdate({ ...router, clearRoutes: () => {}, replace: async () => {} })
 
 /** Whether there is a page for this route. Some products lack pages that others have. */
 export const hasPage = (route: string) => router.resolve(absolute(route)).name !== 'unknown'

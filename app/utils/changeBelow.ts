@@ -2,7 +2,7 @@ import { watch } from 'vue'
 import { tell } from '../shell/dialogs'
 import { back, currentPage, stack } from '../shell/stack'
 import type { SeenState } from '../shell/stackedPage'
-import { HandledError } from './request'
+import { HandledError } from '../shell/handledError'
 import { stateShownBy } from './seen'
 
 /**

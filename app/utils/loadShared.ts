@@ -1,4 +1,4 @@
-import { HandledError } from './request'
+import { HandledError } from '../shell/handledError'
 
 /**
  * Loads a document that members share by a link. The sender's address has both ids, because WeChat's own menu sends it as it

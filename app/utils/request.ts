@@ -4,6 +4,7 @@ import type { Api } from '@/.types/api'
 import type { Families, ProductIdIn } from '@/products/families'
 import { isPhoneApp } from '../phone/platform'
 import { handleFailure } from '../shell/failures'
+import { HandledError } from '../shell/handledError'
 import { isRefreshingQuietly, stack } from '../shell/stack'
 import type { SeenState } from '../shell/stackedPage'
 import { showWaitingFor } from '../shell/waiting'
@@ -53,29 +54,6 @@ export type ReplyOf<Path extends string> =
   EndpointAt<Path> extends Endpoint<any, infer Result> ? Envelope<Result> : never
 /** Type of the data in an endpoint's reply: that of its field `obj`. */
 export type ObjOf<Path extends string> = ReplyOf<Path> extends { obj: infer Obj } ? Obj : never
-
-/** Error of a failed request. `request` itself tells the person about it, so callers needn't catch it. */
-export class HandledError extends Error {
-  /** Set this in a `catch`, before any `await`, if the caller shows a better message: `request` then shows none. */
-  isTold = false
-
-  constructor(
-    /**
-     * "network" if no reply came; "gone" or "outdated" if others have deleted or changed the record; "notForDemo" if a
-     * real team refuses the demo account; "cancelled" after `cancelSave()`; "interrupted" if a question of `confirm` was
-     * closed without an answer; otherwise the reply's `state`.
-     */
-    readonly reason: string,
-    message = '',
-    /** The field of the request's body that the message is about. */
-    readonly field?: string,
-    /** Messages by field, if the server has found several mistakes. */
-    readonly mistakes: Readonly<Record<string, string>> = field ? { [field]: message } : {},
-    readonly earlier?: EarlierSubmission,
-  ) {
-    super(message)
-  }
-}
 
 /** Options for sending a request, beside its path and body. */
 export interface RequestOptions {

@@ -9,7 +9,8 @@ import { handleFailure } from '../shell/failures'
 import { noteUploads } from '../shell/keepInput'
 import { currentPage } from '../shell/stack'
 import { compressPhoto, withoutUnreadablePictures } from './photos'
-import { HandledError, request, type ObjOf } from './request'
+import { HandledError } from '../shell/handledError'
+import { request, type ObjOf } from './request'
 
 export type { FileRecord }
 

@@ -17,7 +17,7 @@ import { formIds, type UnansweredAttempts } from './form/formIds'
 import { useLostReplies, type LostReplySettings } from './form/lostReplies'
 import { mergeOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
 import { useProposedNumbers } from './form/proposedNumbers'
-import { HandledError } from './request'
+import { HandledError } from '../shell/handledError'
 import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'isOpen'> {

@@ -10,7 +10,7 @@ import { untilOnTop } from '../shell/untilOnTop'
 import { formIds } from './form/formIds'
 import type { SavedRecordLink } from './form/lostReplies'
 import { pause } from './pause'
-import { HandledError } from './request'
+import { HandledError } from '../shell/handledError'
 
 const doubt = '网络中断，不知道是否已保存'
 export const unknownOutcome = `${doubt}\n填写的内容还在，请重试`

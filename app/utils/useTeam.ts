@@ -7,7 +7,8 @@ import { stack } from '../shell/stack'
 import type { StackedPage } from '../shell/stackedPage'
 import { useRequestState } from './requestState'
 import { deleteStoredValues, getValue, setValue } from './localstore'
-import { HandledError, request, type ReplyOf } from './request'
+import { HandledError } from '../shell/handledError'
+import { request, type ReplyOf } from './request'
 import { getUserId } from './session'
 
 const teams = new Map<string, ShallowRef<TeamRecord | undefined>>()

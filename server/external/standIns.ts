@@ -2,7 +2,6 @@ import type { MiddlewareHandler } from 'hono'
 import { isFromThisMachine } from '../calls/address'
 import { samplePeople } from '../demo/shared/people'
 import { settings } from '../settings'
-import type { WeChatPerson } from './wechat'
 
 /**
  * True if this server may simulate external services ("stand-ins"), so that everything can be tried on one machine.
@@ -23,7 +22,7 @@ export const requireStandIns: MiddlewareHandler = (context, next) =>
 const samplePrefix = 'sample-person-'
 export const codeOfSamplePerson = (subject: string) => samplePrefix + subject
 
-export function samplePersonOf(code: string): WeChatPerson | undefined {
+export function samplePersonOf(code: string) {
   const person = samplePeople.find(({ subject }) => code === codeOfSamplePerson(subject))
   return (
     person && {

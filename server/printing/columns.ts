@@ -1,4 +1,4 @@
-import type { NoteWithColumnTitles } from './note'
+import type { NoteWithColumnTitles } from './printedNote'
 
 /**
  * Widths between the margins of A4 paper, in portrait and landscape format. All widths here are multiples of the usual

@@ -1,32 +1,7 @@
 import * as fields from '../calls/fields'
 import { notePage } from './page'
 import { notePdf } from './pdf'
-
-/** A document for printing. Facts and columns without any values are left out. */
-export interface PrintedNote {
-  teamName: string
-  title: string
-  /** Facts above the table, by their labels. The first is the document's number, which further pages repeat. */
-  head: Facts
-  /** Rows of the table, each value under the title of its column. */
-  lines: readonly Facts[]
-  /** Columns that are aligned on the right. */
-  numbers: readonly string[]
-  /** Facts below the table, such as totals. */
-  foot: Facts
-  /** Pictures at the end of the document. */
-  pictures?: readonly PrintedPicture[]
-}
-export type Facts = Readonly<Record<string, string>>
-
-export interface PrintedPicture {
-  /** Line above the picture. */
-  caption: string
-  /** The picture as a JPEG file, or the parts of a long picture, from top to bottom. None if only the caption is printed. */
-  parts: readonly Buffer[]
-  /** Greatest height of each part on paper, in points. */
-  height: number
-}
+import type { Facts, PrintedNote } from './printedNote'
 
 /** Phones send their platform to get HTML instead of a PDF, which not all of them can show. */
 export const printFields = { platform: fields.text('平台') }
@@ -41,8 +16,6 @@ export async function noteResponse(note: PrintedNote, { platform }: { platform: 
       })
     : respond(await notePdf(filled), { 'content-type': 'application/pdf' })
 }
-
-export type NoteWithColumnTitles = PrintedNote & { titles: readonly string[] }
 
 const withoutEmpty = (facts: Facts) => Object.fromEntries(Object.entries(facts).filter(([, value]) => value))
 

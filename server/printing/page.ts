@@ -1,6 +1,6 @@
 import { html, raw } from 'hono/html'
 import { fitTable } from './columns'
-import type { Facts, NoteWithColumnTitles } from './note'
+import type { Facts, NoteWithColumnTitles } from './printedNote'
 
 /** The document as HTML, for screens and for paper of any width. */
 export const notePage = (note: NoteWithColumnTitles) => {

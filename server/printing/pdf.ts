@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { fitTable, cellPadding } from './columns'
 import { createPause } from './slices'
-import type { Facts, NoteWithColumnTitles, PrintedPicture } from './note'
+import type { Facts, NoteWithColumnTitles, PrintedPicture } from './printedNote'
 
 let font: Font | undefined
 

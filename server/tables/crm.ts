@@ -96,6 +96,8 @@ export const crmRecord = pgTable(
   ],
 )
 
+export type CrmRecord = typeof crmRecord.$inferSelect
+
 /** Fields that a team has defined itself, for its customers and leads. */
 export const crmField = pgTable(
   'crm_field',

@@ -4,7 +4,7 @@ import { tell } from '@/app/shell/dialogs'
 import { useFrame } from '@/app/shell/page'
 import { formIds, type UnansweredAttempts } from '@/app/utils/form/formIds'
 import { getValue, setValue } from '@/app/utils/localstore'
-import { HandledError } from '@/app/utils/request'
+import { HandledError } from '@/app/shell/handledError'
 import { useSave } from '@/app/utils/useSave'
 
 interface DecisionInput {

@@ -1,6 +1,7 @@
 import type { Customer } from '@/app/components/customers/customers'
 import { lastPicks } from '@/app/utils/lastPicks'
-import { HandledError, request } from '@/app/utils/request'
+import { HandledError } from '@/app/shell/handledError'
+import { request } from '@/app/utils/request'
 
 /** Returns the fields that a sale copies from its customer. */
 const asBuyer = (customer: Customer) => {

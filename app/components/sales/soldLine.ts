@@ -1,4 +1,4 @@
-import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import type { RecordLine } from '@/app/components/records/recordLine'
 import { formatMoney, formatQuantity } from '@/rules/numbers'
 
 interface Line {

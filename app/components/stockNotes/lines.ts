@@ -1,4 +1,4 @@
-import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import type { RecordLine } from '@/app/components/records/recordLine'
 import { formatUnitPrice } from '@/rules/goods'
 import { formatMoney, formatUpToFourDecimals } from '@/rules/numbers'
 

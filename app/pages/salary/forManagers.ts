@@ -1,5 +1,5 @@
 import { tell } from '@/app/shell/dialogs'
-import { HandledError } from '@/app/utils/request'
+import { HandledError } from '@/app/shell/handledError'
 
 /** Returns the reply. If only payroll managers may see it, tells the person so and rethrows the error. */
 export const withForbiddenMessage = <Reply>(reply: Promise<Reply>) =>

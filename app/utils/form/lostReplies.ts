@@ -3,7 +3,7 @@ import type { StackedPage } from '../../shell/stackedPage'
 import { earlierInput } from '../../shell/storedInput'
 import type { FormContent } from './formContent'
 import type { UnansweredAttempts } from './formIds'
-import { HandledError } from '../request'
+import { HandledError } from '../../shell/handledError'
 
 export interface LostReplySettings<Fields> {
   /** Changes to the page's query when the form reopens with the saved record. `{ type: undefined }` removes `type`. */

@@ -3,10 +3,9 @@ import type { RecordKind } from '../../../rules/crm'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { crmClaim, crmRecord } from '../../tables/crm'
+import { crmClaim, crmRecord, type CrmRecord } from '../../tables/crm'
 import { crmAct } from '../../tables/crmDeals'
 import { requireMember } from '../members'
-import type { CrmRecord } from './records'
 import { settingsOf } from '../teamRecord'
 
 const pools = {

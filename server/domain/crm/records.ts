@@ -10,14 +10,12 @@ import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, stricterGuard, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
 import type { Database } from '../../database'
 import { rowsContaining, searchLongTexts } from '../../database/longTexts'
-import { crmFocus, crmRecord } from '../../tables/crm'
+import { crmFocus, crmRecord, type CrmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { crmAgent } from '../../tables/crmDeals'
 import { account } from '../../tables/people'
 import { teamMember } from '../../tables/teams'
 import { crmLatestAct, crmTotal } from '../../tables/totals'
-
-export type CrmRecord = typeof crmRecord.$inferSelect
 
 /** Leads and customers either belong to a salesperson who has claimed them, or are in the public pool. */
 type RecordScope = 'claim' | 'public'

@@ -1,4 +1,4 @@
-import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import type { RecordLine } from '@/app/components/records/recordLine'
 import { parseMoney, sumMoney } from '@/rules/money'
 import { formatMoney } from '@/rules/numbers'
 import { auxiliaryKinds } from '../dictionaries'

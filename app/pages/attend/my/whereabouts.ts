@@ -14,7 +14,8 @@ import { confirm, tell } from '@/app/shell/dialogs'
 import { useFrame, usePage } from '@/app/shell/page'
 import { untilOnTop } from '@/app/shell/untilOnTop'
 import { pause } from '@/app/utils/pause'
-import { request, type HandledError } from '@/app/utils/request'
+import type { HandledError } from '@/app/shell/handledError'
+import { request } from '@/app/utils/request'
 
 /** Finds the network and position from which somebody clocks in or out. If that fails, says why and closes the page. */
 export function useClockingLocation() {

@@ -1,4 +1,4 @@
-import type { RecordLine } from '@/app/components/records/RecordLines.vue'
+import type { RecordLine } from '@/app/components/records/recordLine'
 import { whileBusy } from '@/app/shell/busy'
 import { request, type ObjOf } from '@/app/utils/request'
 import type { useTeam } from '@/app/utils/useTeam'
