@@ -250,6 +250,16 @@ test.each<[string, Cell[][], MergedCells[]?]>([
   ['a department’s total below', [...coaches, ['姓名', '人数', '实发'], ['王芳', 2, 9000]]],
   ['somebody on leave', [...coaches.slice(0, 2), ['买买提', '产假', '工资未到手'], coaches[2]!]],
   ['no title above the names', [['', '底薪', '实发'], ...coaches.slice(1)]],
+  [
+    'shareholders below',
+    [
+      ['序号', '姓名', '底薪', '补贴', '实发'],
+      [1, '张伟', 3000, 2000, 5000],
+      [2, '李娜', 2000, 2000, 4000],
+      ['序号', '股东', '', '', '金额'],
+      [1, '王芳', '', '', 9000],
+    ],
+  ],
   ['customers below', [...coaches, ['姓名', '欠款', '实付'], ['王芳', 900, 100]]],
   [
     'a mentor after the net pay',

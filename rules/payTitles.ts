@@ -23,7 +23,7 @@ export function findTitles(rows: Row[], index: number, above: { title?: FilledCe
   // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
   const isNew = ({ column }: FilledCell) => !above[column]
   const titled = runs.filter((run) => areTitles(run, below) || run.some(isKnownTitle) || run.every(isNew))
-  return withSubtitles(withHeadings(markTitles(row, titled), rows, index), below)
+  return withSubtitles(withHeadings(markTitles(row, titled.length ? titled : runs), rows, index), below)
 }
 
 export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(Boolean)] as const
