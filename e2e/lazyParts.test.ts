@@ -51,6 +51,24 @@ test.each([
   expect(await phone.shown('重试').count()).toBe(0)
 })
 
+test('if a chart fails to load, it can be tried again after another has taken its place', async () => {
+  const teamId = samples.teamOf('crm')
+  let tell = () => {}
+  const isTold = new Promise<void>((resolve) => (tell = resolve))
+  await samples.ask('/crm/team/updateCusLabel', { teamId, cusLabel: '花友' })
+  await phone.page.route('**/crm/team/getInfo', (route) => isTold.then(() => route.continue()), { times: 1 })
+  await lose('ColumnChart-*.js', async () => {
+    await open('/crm/report/situation')
+    await phone.sees('重试')
+    tell()
+    await phone.sees('花友状态统计')
+    await phone.hasLoaded()
+  })
+  await phone.tap('重试')
+  await appears('.column-chart svg')
+  await samples.ask('/crm/team/updateCusLabel', { teamId, cusLabel: '客户' })
+})
+
 test('if the scanner fails to load, a message says so and the next tap opens it', async () => {
   await open('/check/home/main')
   await lose('Scanner-*.js', async () => {

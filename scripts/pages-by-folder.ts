@@ -2,6 +2,8 @@ import type { Plugin, Rolldown } from 'vite'
 import { productsOfFolder } from './family-routes.ts'
 
 const prefix = 'pages-of:'
+/** Whether a module holds the pages of a folder, which are loaded together. */
+export const isFolderOfPages = (id: string) => id.startsWith(prefix)
 const importOfPage = /\(\) => import\('[^']*(\/app\/pages\/([^/']+)\/[^']+\.vue)'\)/g
 /** Pages that people see first. They are bundled with the app itself, not with the other pages of their folder. */
 const firstPages = ['/app/pages/office/home/main.vue', '/app/pages/office/login/login.vue']
@@ -50,9 +52,9 @@ export function bundlePagesByFolder(): Plugin {
         const pageOf = (folder, index) => ({ load: async () => (await folders[folder]()).pages[index] })
         ${routes}`
     },
-    resolveId: (id) => (id.startsWith(prefix) ? id : undefined),
+    resolveId: (id) => (isFolderOfPages(id) ? id : undefined),
     load(id) {
-      if (!id.startsWith(prefix)) return
+      if (!isFolderOfPages(id)) return
       const pages = folders.get(id.slice(prefix.length))!
       return `${pages.map((page, index) => `import * as page${index} from '${page}'`).join('\n')}
         export const pages = [${pages.map((_, index) => `page${index}`).join(', ')}]`

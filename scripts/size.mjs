@@ -1,7 +1,7 @@
 import { readFileSync, statSync } from 'node:fs'
 
 /** Limits that keep pages fast on a slow connection, where every file and every byte takes time. */
-const max = { weightOfHome: 100_000, filesOfHome: 12, filesOfLink: 16 }
+const max = { weightOfHome: 95_000, filesOfHome: 12, filesOfLink: 16 }
 
 const read = (file) => JSON.parse(readFileSync(`dist/app/.vite/${file}`, 'utf8'))
 const manifest = read('manifest.json')

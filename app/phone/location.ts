@@ -3,9 +3,8 @@ import { toast } from '../shell/busy'
 import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { getValue, setValue } from '../utils/localstore'
-import { isIphoneApp, isPhoneApp } from './platform'
+import { isIphoneApp, isPhoneApp, isPhoneWeChat } from './platform'
 import { openPhoneSettings } from './settings'
-import { isPhoneWeChat } from './weChatBrowser'
 
 /**
  * A position in GCJ-02, the coordinates of Chinese maps. `findPosition` converts the WGS-84 coordinates of the phone or

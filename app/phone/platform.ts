@@ -13,6 +13,9 @@ export const isIphoneApp = isPhoneApp && window.location.protocol === 'capacitor
  */
 export const isIphone = navigator.userAgent.includes('iPhone')
 
+/** Whether this is WeChat's own browser on a phone, not on a computer. */
+export const isPhoneWeChat = /Mobile.*MicroMessenger/.test(navigator.userAgent)
+
 /** Address of the server. Browsers open the app there, so links that people share begin with it. */
 export const siteAddress: string = import.meta.env.VITE_SITE_ADDRESS || window.location.origin
 

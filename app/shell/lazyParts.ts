@@ -5,6 +5,7 @@ import { toast, whileBusy } from './busy'
 import { confirm } from './dialogs'
 import { beforeSave, cancelSave, useFrame } from './page'
 import { prepareReload, unsavedAnywhere } from './stack'
+import type { Retryable } from './stackedPage'
 
 /**
  * Wraps code that isn't loaded until it is needed. `retry` loads it, also the first time, and `value` then holds it.
@@ -54,8 +55,15 @@ export function lazyView<View extends Component>(
     inheritAttrs: false,
     setup(_, { attrs, slots }) {
       const { retryables } = useFrame().page
-      retryables.add(part)
-      onUnmounted(() => retryables.delete(part))
+      // An entry for this view alone: Vue removes a chart only after it has created the one that replaces it.
+      const entry: Retryable = {
+        get hasFailed() {
+          return part.hasFailed
+        },
+        retry: part.retry,
+      }
+      retryables.add(entry)
+      onUnmounted(() => retryables.delete(entry))
       if (!part.isReady) part.retry()
       if (isNeededToSave) {
         beforeSave(() => {

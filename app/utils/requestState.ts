@@ -25,8 +25,6 @@ export interface Loadable {
   readonly hasFailed: boolean
   /** Whether the person has no right to the data: trying again won't help. */
   readonly isRefused?: boolean
-  /** Repeats the request that has failed. */
-  retry(): unknown
 }
 
 interface Progress extends SeenState {

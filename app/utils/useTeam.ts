@@ -84,13 +84,9 @@ export function useTeam(notMemberNotice = noLongerMemberNotice, mayStay = async 
     team: computed(() => record.value ?? ({} as Partial<TeamRecord>)),
     /** The team's name. Until it has loaded: the title with which the page was opened, or else `title`. */
     nameOr: (title: string) => record.value?.teamName ?? (page.title || title),
-    /**
-     * With `isReady`, `hasFailed` and `retry`, pages can pass the team to `LoadState`, which shows whether it has
-     * loaded.
-     */
+    /** With `isReady` and `hasFailed`, pages can pass the team to `LoadState`, which shows whether it has loaded. */
     isReady: computed(() => !!record.value),
     hasFailed: computed(() => state.hasFailed),
-    retry: reload,
     isAdministrator,
     /** Whether the member's role is "管理员" or "主管". */
     isSupervisor,
