@@ -58,6 +58,16 @@ test('members can clock only near the shop, and are told how to allow the positi
   await member.tap('确认')
 
   await member.standAt(shop)
+  await member.page.evaluate(() => {
+    const find = Geolocation.prototype.getCurrentPosition
+    Geolocation.prototype.getCurrentPosition = function (found, ...others) {
+      find.call(this, (position) => setTimeout(found, 4000, position), ...others)
+    }
+  })
+  await clock.click()
+  await member.sees(/您离打卡点还有\d+米/)
+  await member.tap('确认')
+  // The position that came too late for the last tap counts for the next one.
   // Screen readers announce changes only in elements that were there before.
   const result = await top(member).locator('.clock [role=status]').elementHandle()
   await clock.click()

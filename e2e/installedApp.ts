@@ -129,17 +129,22 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     }),
   }
   let isOwnFinger = true
-  let isSensorBlocked = false
+  let blockedSensor: 'Android' | 'iPhone' | undefined
   const unlockQuestions: ('fingerprint' | 'passcode')[] = []
   const biometry = {
     // Android reports the sensor as available even while it is blocked.
-    checkBiometry: async () => ({ isAvailable: true, biometryType: 3, deviceIsSecure: true, code: '' }),
+    checkBiometry: async () => ({
+      isAvailable: blockedSensor !== 'iPhone',
+      biometryType: 3,
+      deviceIsSecure: true,
+      code: blockedSensor === 'iPhone' ? 'biometryLockout' : '',
+    }),
     async internalAuthenticate({ allowDeviceCredential }: AuthenticateOptions) {
       unlockQuestions.push(allowDeviceCredential ? 'passcode' : 'fingerprint')
-      if (isSensorBlocked && !allowDeviceCredential) throw failure('Too many attempts.', 'biometryLockout')
+      if (blockedSensor && !allowDeviceCredential) throw failure('Too many attempts.', 'biometryLockout')
       // The question stays open after a wrong finger, until the person cancels it.
       if (!isOwnFinger) throw failure('Cancel button was pressed', 'userCancel')
-      isSensorBlocked = false
+      blockedSensor = undefined
     },
   }
   const documents = new Set<string>()
@@ -319,8 +324,11 @@ export async function startAndroidApp({ folder, version, publicKey, site, server
     intercept: (path: string) => (interceptedPath = path),
     /** Lets the server answer the next request to this path, but loses the reply. */
     loseReply: (path: string) => (lostPath = path),
-    /** Blocks the fingerprint sensor until the passcode is entered, as Android does after several wrong fingers. */
-    blockSensor: () => (isSensorBlocked = true),
+    /**
+     * Blocks the fingerprint sensor until the passcode is entered, as after several wrong fingers, and reports this in the
+     * way of Android or iPhones.
+     */
+    blockSensor: (system: 'Android' | 'iPhone') => (blockedSensor = system),
     /** Questions that the phone has asked to unlock payslips, from the first to the latest. */
     unlockQuestions,
     /**

@@ -259,17 +259,17 @@ test('after a lost reply, the person chooses whether to correct the saved sale o
 })
 
 /** Saves an order of 陈小美 with one of each of these goods, and returns its id. */
-async function order(stdPrice: string, ...names: string[]): Promise<string> {
+async function order(stdPrice: string, names: string[], amounts: object = {}): Promise<string> {
   const { list } = (await ask('/vip/prod/getList', { rows: 100 })).obj
   const itemList = names.map((name) => {
     const { prodId } = list.find(({ prodName }: { prodName: string }) => prodName === name)
     return { prodId, qty: '1', stdPrice }
   })
-  return (await ask('/vip/sale/create', { bizType: 'amt', ifSo: 'Y', cusId, itemList })).obj.saleId
+  return (await ask('/vip/sale/create', { bizType: 'amt', ifSo: 'Y', cusId, ...amounts, itemList })).obj.saleId
 }
 
 test('an order can get its price later, without a question about its payment', async () => {
-  const saleId = await order('0', '草莓奶油蛋糕')
+  const saleId = await order('0', ['草莓奶油蛋糕'])
   await lin.open(`/vip/sale/editamt?teamId=${teamId}&saleId=${saleId}`)
   await lin.tap('草莓奶油蛋糕')
   await fillPopup('标价', '388')
@@ -277,8 +277,27 @@ test('an order can get its price later, without a question about its payment', a
   await lin.sees('保存成功')
 })
 
+test.each([
+  { what: 'a paid order', amounts: { recAmt: '10' }, answer: '陈小美欠款124.20元，确定没有收款吗？' },
+  { what: 'a free order', amounts: { disAmt: '10' }, answer: '陈小美欠款124.20元，确定没有收款吗？' },
+  {
+    what: 'an order with paid freight, but without a price yet',
+    price: '0',
+    amounts: { freightAmt: '8', recAmt: '8' },
+    answer: '保存成功',
+  },
+])('after adding goods to $what, the seller reads $answer', async ({ price = '10', amounts, answer }) => {
+  const saleId = await order(price, ['吐司'], amounts)
+  await lin.open(`/vip/sale/editamt?teamId=${teamId}&saleId=${saleId}`)
+  await lin.tap('手动添加')
+  await add('草莓奶油蛋糕')
+  await lin.tap('确定')
+  await lin.tap('保存')
+  await lin.sees(answer)
+})
+
 test('goods that aren’t ticked for a parcel can be shipped later', async () => {
-  const saleId = await order('10', '吐司', '草莓奶油蛋糕')
+  const saleId = await order('10', ['吐司', '草莓奶油蛋糕'])
   await lin.open(`/vip/sale/infoamt?teamId=${teamId}&saleId=${saleId}`)
   await lin.tap('发货')
   await lin.tap('吐司')

@@ -85,11 +85,10 @@ async function askDevice() {
     if (error.code !== 'OS-PLUG-GLOC-0010' || (await locationAccess()) !== 'granted') throw error
     const search = askPlugin(10_000)
     // The web view returns the first position, however rough: the plugin may still find a precise one.
-    const found = askBrowser().then(
-      (position) => (position.coords.accuracy > 100 ? search.catch(() => position) : position),
-      () => search,
+    const found = askBrowser().then((position) =>
+      position.coords.accuracy > 100 ? search.catch(() => position) : position,
     )
-    return Promise.race([search.catch(() => found), found])
+    return Promise.any([search, found])
   })
 }
 
@@ -106,13 +105,11 @@ export async function locationAccess(): Promise<'granted' | 'refused' | 'off'> {
       () => 'off',
     )
   }
-  try {
-    const { state } = await navigator.permissions.query({ name: 'geolocation' })
-    return state === 'denied' ? 'refused' : 'granted'
-  } catch {
-    // Older browsers and WeChat on Android lack `navigator.permissions`.
-    return wasRefused ? 'refused' : 'granted'
-  }
+  // `navigator.permissions` may say "prompt" on iPhones although the person has refused, and some browsers lack it, such as
+  // WeChat's on Android.
+  if (wasRefused) return 'refused'
+  const permission = await navigator.permissions?.query({ name: 'geolocation' }).catch(() => undefined)
+  return permission?.state === 'denied' ? 'refused' : 'granted'
 }
 
 /**

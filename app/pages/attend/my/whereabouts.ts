@@ -102,11 +102,8 @@ export function useClockingLocation() {
 
   return {
     found,
-    /** Updates the position before clocking, unless that takes more than 3 seconds. */
-    async catchUp() {
-      const position = await Promise.race([findPosition().catch(() => undefined), pause(3000)])
-      if (position) take(position)
-    },
+    /** Updates the position before clocking. If that takes more than 3 seconds, the new position counts for the next tap. */
+    catchUp: () => Promise.race([findPosition().then(take, () => undefined), pause(3000)]),
     /** Handles a refusal to clock: with a rough position, the distance in the server's message is wrong. */
     explainRefusal(failure: HandledError): never {
       if (hasRoughPosition && failure.reason === 'error') {
