@@ -77,7 +77,6 @@ export async function openContext(browser: Browser, options: BrowserContextOptio
   context.on('weberror', (fault) => faults.push(fault.error().stack ?? fault.error().message))
   context.on('response', (reply) => faults.push(...ignoredFieldMessages(reply)))
   await context.addInitScript(reportWhatNeedsTap)
-  await context.addInitScript(denyWhatWouldBeAsked)
   return context
 }
 
@@ -106,20 +105,6 @@ function reportWhatNeedsTap() {
   Clipboard.prototype.writeText = function (text) {
     check('copying a text')
     return writeText.call(this, text)
-  }
-}
-
-/**
- * Lets the browser say that a permission is denied when it would have to ask for it. Nobody can answer a headless
- * browser, so it refuses anyway, but its permission would stay "prompt". Runs in the browser.
- */
-function denyWhatWouldBeAsked() {
-  if (!('Permissions' in window)) return
-  const { query } = Permissions.prototype
-  Permissions.prototype.query = async function (permission) {
-    const status = await query.call(this, permission)
-    if (status.state === 'prompt') Object.defineProperty(status, 'state', { value: 'denied' })
-    return status
   }
 }
 

@@ -29,7 +29,10 @@ interface SystemField {
   isForCustomers?: true
 }
 
-/** Built-in fields of leads and customers. Each team chooses which of them it uses. */
+/**
+ * Built-in fields of leads and customers. Each team chooses which of them it uses. A new field also has to be switched on:
+ * it stays hidden unless `showCusSysField` or `showLeadSysField` in products/crm.ts names it.
+ */
 export const builtInFields = {
   cusNo: { name: '客户编号', isFixed: true, isForCustomers: true },
   cusName: { name: '名称', isFixed: true },
