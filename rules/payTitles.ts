@@ -145,7 +145,7 @@ export const patterns = {
   sums: /^(员工|在岗)?人数/,
   deductions: /扣|预支|借支|已付/,
   /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
-  numbers: /(?<!\d)(号|月份)|日期|^no\b/i,
+  numbers: /(^|\D)(号|月份)|日期|^no\b/i,
   /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
   sheet: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
 }
