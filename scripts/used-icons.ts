@@ -63,6 +63,7 @@ async function firstSources(build: Rolldown.PluginContext) {
     // The index of Vant imports all its components. Only the styles tell which ones the app uses.
     if (modules.has(id) || isFolderOfPages(id) || id.endsWith('vant/es/index.mjs')) return
     modules.add(id)
+    // Loading the styles of the icons would wait for this function to end: a deadlock.
     if (id.endsWith('.css')) return
     const { importedIds, dynamicallyImportedIds } = await build.load({ id })
     await Promise.all([...importedIds, ...dynamicallyImportedIds].map(add))

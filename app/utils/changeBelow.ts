@@ -1,8 +1,8 @@
 import { watch } from 'vue'
 import { tell } from '../shell/dialogs'
+import { HandledError } from '../shell/handledError'
 import { back, currentPage, stack } from '../shell/stack'
 import type { SeenState } from '../shell/stackedPage'
-import { HandledError } from '../shell/handledError'
 import { stateShownBy } from './seen'
 
 /**

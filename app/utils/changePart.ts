@@ -1,8 +1,8 @@
 import { nextTick } from 'vue'
 import { tell } from '../shell/dialogs'
 import { showOthersChanges } from '../shell/failures'
-import { mergeChanges } from './form/mergeChanges'
 import { HandledError } from '../shell/handledError'
+import { mergeChanges } from './form/mergeChanges'
 
 /**
  * Saves one part of the record on the page, such as a switch or a date. `part` returns its current value on the page.

@@ -5,11 +5,11 @@
  */
 
 import { onUnmounted, shallowReactive, watchEffect } from 'vue'
+import { HandledError } from '../shell/handledError'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
 import { isRefreshingQuietly, back, currentPage } from '../shell/stack'
 import type { SeenState } from '../shell/stackedPage'
-import { HandledError } from '../shell/handledError'
 import { loadWithState } from './seen'
 
 /** State of data that a page loads. `LoadState` shows it. */

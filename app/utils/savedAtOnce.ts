@@ -1,8 +1,8 @@
 import { computed, shallowRef } from 'vue'
+import { HandledError } from '../shell/handledError'
 import { refreshIfOutcomeUnknown } from '../shell/stack'
 import { formIds } from './form/formIds'
 import { saveInOrder } from './saveInOrder'
-import { HandledError } from '../shell/handledError'
 
 /**
  * Returns a writable ref for a choice that is saved without a button. A new choice shows at once; several quick taps

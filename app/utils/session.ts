@@ -1,8 +1,8 @@
 import { isPhoneApp } from '../phone/platform'
+import { HandledError } from '../shell/handledError'
 import { back, homePath, open, relaunch, stack } from '../shell/stack'
 import { forgetEarlierInput } from '../shell/storedInput'
 import { deleteStoredValues, getValue, setValue } from './localstore'
-import { HandledError } from '../shell/handledError'
 import { request } from './request'
 
 export const getUserId = () => getValue<string>('ALL', 'userId') ?? ''

@@ -6,10 +6,10 @@ import { toast } from '../shell/busy'
 import { whileCancellable } from '../shell/cancellable'
 import { tell } from '../shell/dialogs'
 import { handleFailure } from '../shell/failures'
+import { HandledError } from '../shell/handledError'
 import { noteUploads } from '../shell/keepInput'
 import { currentPage } from '../shell/stack'
 import { compressPhoto, withoutUnreadablePictures } from './photos'
-import { HandledError } from '../shell/handledError'
 import { request, type ObjOf } from './request'
 
 export type { FileRecord }

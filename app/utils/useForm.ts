@@ -6,6 +6,7 @@
  */
 
 import { onMounted, reactive, watch } from 'vue'
+import { HandledError } from '../shell/handledError'
 import { keepInput } from '../shell/keepInput'
 import { useFrame } from '../shell/page'
 import { stack, unsavedInput, type Query } from '../shell/stack'
@@ -17,7 +18,6 @@ import { formIds, type UnansweredAttempts } from './form/formIds'
 import { useLostReplies, type LostReplySettings } from './form/lostReplies'
 import { mergeOthersChanges, type Dispute, type FormMergeSettings } from './form/othersChanges'
 import { useProposedNumbers } from './form/proposedNumbers'
-import { HandledError } from '../shell/handledError'
 import { useSave, type SaveSettings } from './useSave'
 
 interface Settings<Fields, Reply> extends Omit<SaveSettings<Reply>, 'isOpen'> {

@@ -1,6 +1,6 @@
 import { chooseWithQuestion } from '@/app/shell/choose'
-import { cancelSave } from '@/app/shell/page'
 import { HandledError } from '@/app/shell/handledError'
+import { cancelSave } from '@/app/shell/page'
 
 interface Answer {
   question: string

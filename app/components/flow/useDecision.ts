@@ -1,10 +1,10 @@
 import { reactive } from 'vue'
 import { toast } from '@/app/shell/busy'
 import { tell } from '@/app/shell/dialogs'
+import { HandledError } from '@/app/shell/handledError'
 import { useFrame } from '@/app/shell/page'
 import { formIds, type UnansweredAttempts } from '@/app/utils/form/formIds'
 import { getValue, setValue } from '@/app/utils/localstore'
-import { HandledError } from '@/app/shell/handledError'
 import { useSave } from '@/app/utils/useSave'
 
 interface DecisionInput {

@@ -1,9 +1,9 @@
+import { HandledError } from '../../shell/handledError'
 import { currentPage, replace, type Query } from '../../shell/stack'
 import type { StackedPage } from '../../shell/stackedPage'
 import { earlierInput } from '../../shell/storedInput'
 import type { FormContent } from './formContent'
 import type { UnansweredAttempts } from './formIds'
-import { HandledError } from '../../shell/handledError'
 
 export interface LostReplySettings<Fields> {
   /** Changes to the page's query when the form reopens with the saved record. `{ type: undefined }` removes `type`. */

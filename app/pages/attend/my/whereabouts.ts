@@ -11,10 +11,10 @@ import { isIphoneApp } from '@/app/phone/platform'
 import { findWifiOrObstacle, type WifiObstacle } from '@/app/phone/wifi'
 import { toast } from '@/app/shell/busy'
 import { confirm, tell } from '@/app/shell/dialogs'
+import type { HandledError } from '@/app/shell/handledError'
 import { useFrame, usePage } from '@/app/shell/page'
 import { untilOnTop } from '@/app/shell/untilOnTop'
 import { pause } from '@/app/utils/pause'
-import type { HandledError } from '@/app/shell/handledError'
 import { request } from '@/app/utils/request'
 
 /** Finds the network and position from which somebody clocks in or out. If that fails, says why and closes the page. */
