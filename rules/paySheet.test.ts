@@ -178,7 +178,7 @@ test('an empty column within a list doesn’t split it', () => {
   ])
 })
 
-/** Who is paid what by these columns: { 张伟: '5000' }. */
+/** Returns what people are paid if the office chooses these columns: { 张伟: '5000' }. */
 function paymentsOf({ titles, rows }: PaySheet, { userNameField, payAmtField }: PayColumns) {
   const [names, pay] = [titles.indexOf(userNameField), titles.indexOf(payAmtField)]
   return Object.fromEntries(
