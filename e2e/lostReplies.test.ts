@@ -253,8 +253,10 @@ test('after a lost reply, a customer’s new status shows at once, and another o
   // the request must still succeed.
   await sun.tap('丢公海')
   await loseReply('/crm/cus/sendBack', sun)
+  // The message disappears after two seconds: on a busy machine, the tap may take longer.
+  const isTold = sun.sees(/网络中断/)
   await sun.tap('确定')
-  await sun.sees(/网络中断/)
+  await isTold
   await sun.tap('确定')
   // The dialog closes only if the server accepts the text.
   await sun.page.getByRole('dialog', { name: '请输入内容' }).waitFor({ state: 'hidden' })

@@ -340,9 +340,9 @@ test('the office chooses the month if people are paid in several', () => {
   expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '11月 · 实发' })).toEqual({ 张伟: '11', 李娜: '21' })
 })
 
-test('the office chooses the net pay if more is deducted from it', () => {
+test.each(['扣房租', '高温补贴'])('the office chooses the net pay if %s follows it', (correction) => {
   const cells = [
-    ['姓名', '应发', '实发工资', '扣房租', '打卡金额'],
+    ['姓名', '应发', '实发工资', correction, '打卡金额'],
     ['张伟', 5300, 5000, 300, 4700],
   ]
   expect(guessColumns(readPaySheet(cells))).toEqual({ userNameField: '姓名', payAmtField: '' })

@@ -73,16 +73,17 @@ function joinTables(tables: Table[], isCertain: boolean) {
   for (const [number, { columns, names, net }] of tables.entries()) {
     const used = columns.filter((column) => column.cells.length || column === net)
     const ownTitles = distinct(used.map(titleOf))
+    const netKey = isPaidTwice ? `net ${number}` : 'net'
     let index = joined.length - 1
     for (const [position, column] of used.entries()) {
       const own = [ownTitles[position], isCertain || columns.map(titleOf)].join()
-      const key = column === names ? 'names' : column === net && isCertain ? `net ${isPaidTwice && number}` : own
+      const key = column === names ? 'names' : column === net && isCertain ? netKey : own
       // Further lists' columns follow those to their left, so that deductions stay before the net pay.
       const next = isCertain && !isPaidTwice ? index + 1 : joined.length
       index = joined.findIndex((one) => one.key === key)
       if (index < 0) {
         index = next
-        joined.splice(index, 0, { key, title: (key === 'net false' && netTitle) || titleOf(column), parts: [] })
+        joined.splice(index, 0, { key, title: (key === 'net' && netTitle) || titleOf(column), parts: [] })
       }
       joined[index]!.parts[number] = column
     }

@@ -110,6 +110,10 @@ function beginsBeside([column]: Column[], current: Column[]) {
   return hasNameTitle(column!) && current.some(mayBeNames) && current.some(hasAmounts)
 }
 
+/**
+ * Whether the columns after an empty one are another table: "姓名 | 实发 |  | 员工 | 请假天数". If they go on with the same
+ * people, they aren't: "姓名 | 底薪 |  | 实发 | 师傅".
+ */
 function beginsAfterGap(columns: Column[], current: Column[]) {
   if (!current.some(mayBeNames) || (hasNamesAndPay(current) && !hasAmounts(columns[0]!))) return true
   const gap = columns.findIndex(isEmpty)
@@ -133,14 +137,15 @@ const bestOf = (found: Column[], kinds: RegExp[]) =>
 function findNetPay(columns: Column[]) {
   if (columns.some(({ title }) => matches(title, patterns.sums))) return undefined
   const withAmounts = columns.filter(hasAmounts)
-  const last = bestOf(withAmounts.slice(-1), patterns.last) ?? []
+  const last = bestOf(withAmounts.slice(-1), patterns.netIfLast) ?? []
   const titled = bestOf(withAmounts, [patterns.net])
   // "实发补贴 | 税后工资": either may be the net pay.
   const net = only(titled ? [...new Set([...titled, ...last])] : (bestOf(columns, [patterns.net]) ?? last))
-  // "应发 | 实发工资 | 扣房租 | 打卡金额": people get less than 实发工资. In "实发 | 底薪 | 扣款", it stands before its parts.
+  // "应发 | 实发工资 | 扣房租 | 打卡金额": people get another amount than 实发工资. In "实发 | 底薪 | 扣款", it stands before its
+  // parts.
   const index = withAmounts.indexOf(net!)
-  const isReduced = withAmounts.slice(index + 1, -1).some(({ title }) => matches(title, patterns.deductions))
-  return index > 0 && isReduced ? undefined : net
+  const isCorrected = withAmounts.slice(index + 1, -1).some(({ title }) => matches(title, patterns.corrections))
+  return index > 0 && isCorrected ? undefined : net
 }
 
 function findNames(columns: Column[], net?: Column) {
@@ -156,14 +161,14 @@ function findNames(columns: Column[], net?: Column) {
   const chosen = possible.filter(({ title }) => title?.isChosen)
   const named = possible.filter((column) => column.title?.isNameTitle || areNames(column))
   // "师傅 | 搭档 | 实发": the first column may have nicknames, which aren't recognised.
-  const isCertain = named[0] === possible[0] || named.some(({ title }) => title?.isNameTitle)
-  const best = chosen.length ? chosen : (bestOf(possible, patterns.sureNames) ?? (isCertain ? named : []))
+  const recognised = named[0] === possible[0] || named.some(({ title }) => title?.isNameTitle) ? named : []
+  const best = chosen.length ? chosen : (bestOf(possible, patterns.sureNames) ?? recognised)
   return only(best) ?? only(best.filter(areNames))
 }
 
 const isWord = ({ text }: FilledCell) => /^\D*\p{L}\D*$/u.test(text)
 
-/** Whether a column may have the names of a table's people: words that are nearly all different. */
+/** Whether a column may have the names of a table's people: words that are mostly different. A few may be namesakes. */
 function mayBeNames({ title, cells }: Column) {
   if (!title) return areNames({ cells })
   if (title.isNameTitle) return true
@@ -172,6 +177,7 @@ function mayBeNames({ title, cells }: Column) {
   return words.size * 1.5 > cells.length
 }
 
+/** Whether most texts of a column look like names, and nearly all of these differ. Jobs such as 安装 look like names, too. */
 function areNames({ cells }: Column) {
   const names = cells.filter((cell) => cell.isName)
   return names.length * 2 > cells.length && new Set(names.map(({ text }) => text)).size * 1.25 > names.length
@@ -184,7 +190,7 @@ export function choosePayLists(tables: Table[]) {
   const withPeople = tables.filter(({ columns }) => columns.some(mayBeNames))
   withPeople.sort((one, other) => size(other) - size(one))
   const paying = withPeople.filter(({ net }) => net)
-  const titled = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.last[0]!))
+  const titled = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.netIfLast[0]!))
   // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
   const lists = titled[0] && size(titled[0]) * 2 >= size(paying[0]!) ? titled : paying
   if (lists[0]?.names) return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }

@@ -60,7 +60,7 @@ function runsOf(row: Row, below: Row[]) {
   // "张伟 | 员工 | 5000": a single known word beside an amount is somebody's job.
   const isBesideAmount = ({ column }: FilledCell) => [-1, 1].some((side) => isAmount(row[column + side], row))
   const mayBeTitles = (run: Run) => !run.some(isBesideAmount) || run.filter(isKnownTitle).length > 1
-  return runs.filter((run) => mayBeTitles(run) && !run.every((cell) => matches(cell, patterns.sheet)))
+  return runs.filter((run) => mayBeTitles(run) && !run.every((cell) => matches(cell, patterns.captions)))
 }
 
 /** The days of a month may be titles: "姓名 | 1 | 2 | 3 | 实发". */
@@ -80,7 +80,7 @@ function areTitles(run: Run, below: Row[]) {
 function withHeadings(titles: Row, rows: Row[], index: number, [start, end] = endsOf(titles)): Row {
   // A wide text above the first column describes the whole table.
   const isHeading = (cell: FilledCell | undefined, column: number) =>
-    column >= start + (isWide(cell) ? 1 : 0) && column <= end && !matches(cell, patterns.sheet)
+    column >= start + (isWide(cell) ? 1 : 0) && column <= end && !matches(cell, patterns.captions)
   const above = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
   if (!above.some(isWide) || hasAmount(above)) return titles
@@ -123,7 +123,7 @@ function headingOver(column: number, above: Row, titles: Row) {
 
 export const matches = (cell: FilledCell | undefined, ...patterns: RegExp[]) =>
   !!cell && patterns.some((pattern) => pattern.test(bare(cell.text)))
-export const isPayTitle = (cell: FilledCell | undefined) => matches(cell, patterns.net, ...patterns.last)
+export const isPayTitle = (cell: FilledCell | undefined) => matches(cell, patterns.net, ...patterns.netIfLast)
 const isKnownTitle = (cell: FilledCell) => cell.isNameTitle || (isPayTitle(cell) && cell.text !== '工资')
 
 const otherPeople =
@@ -139,13 +139,14 @@ export const patterns = {
   /** Complete titles of pay, without further words. */
   plainPay: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   /** Titles that mean the net pay only if no other amounts follow, the most certain first. */
-  last: [/净额|净工资|税后工资|发放金额|打款/, /^(?!.*累计).*(实付|实得(?!.*分))|^(工钱|应[付领].*|工资)$/],
+  netIfLast: [/净额|净工资|税后工资|发放金额|打款/, /^(?!.*累计).*(实付|实得(?!.*分))|^(工钱|应[付领].*|工资)$/],
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
   /** Titles of tables that have sums instead of people. */
   sums: /^(员工|在岗)?人数/,
-  deductions: /扣|预支|借支|已付/,
+  /** Amounts that change what people get if they follow the net pay. */
+  corrections: /扣|预支|借支|已付|补贴|津贴/,
   /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
   numbers: /(^|\D)(号|月份)|日期|^no\b/i,
   /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
-  sheet: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
+  captions: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
 }

@@ -18,5 +18,8 @@ const kinds = [
 ]
 const names = new RegExp(`^(${kinds.join('|')})(\\(.*)?$`, 'u')
 
-/** Recognises names such as 张伟, 小王, 阿迪力·买买提 and "John Smith". Other words may look like a name, too: 安装, 高温. */
+/**
+ * Recognises names such as 张伟, 小王, 阿迪力·买买提 and "John Smith". Other words may look like a name, too: 安装, 高温.
+ * Tries them with and without spaces: "张 伟" is 张伟, but "John Smith" needs the space.
+ */
 export const looksLikeName = (text: string) => names.test(comparableName(text)) || names.test(text)
