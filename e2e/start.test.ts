@@ -111,6 +111,23 @@ test('a page shows its frame while its script loads, and offers to try again if 
   await expect.poll(visitor.title).toBe('首页')
 })
 
+test('the first pages have all their icons before the files of other pages have loaded', async () => {
+  const visitor = await app.phone()
+  await visitor.page.route(/shared-|pages-of/, (route) => route.abort())
+  const withoutPicture = () =>
+    visitor.page
+      .locator('.van-icon')
+      .evaluateAll((icons) =>
+        icons.filter((icon) => getComputedStyle(icon, '::before').content === 'none').map((icon) => icon.className),
+      )
+  await visitor.open('/office/login/login')
+  await visitor.sees('登录演示帐号')
+  expect(await withoutPicture()).toEqual([])
+  await visitor.signIn('林小满')
+  await visitor.sees('小满记账')
+  expect(await withoutPicture()).toEqual([])
+})
+
 test.each(['js', 'css'])('if the first %s file fails to load, a button loads the app again', async (type) => {
   const visitor = await app.phone()
   await visitor.page.route(`**/assets/index-*.${type}`, (route) => route.abort(), { times: 1 })

@@ -56,16 +56,21 @@ async function cutIcons(isNeeded: (name: string) => boolean) {
   }
 }
 
+/**
+ * Sources that the app loads at once, but whose icons it doesn't need yet: products name those of their own pages, and
+ * Vant's index imports all its components. Only the styles tell which of these the app uses.
+ */
+const otherSources = /\/products\/|vant\/es\/index\.mjs$/
+
 /** Returns the files with the code that the app can run before it loads the file of another page. */
 async function firstSources(build: Rolldown.PluginContext) {
   const modules = new Set<string>()
   async function add(id: string) {
-    // The index of Vant imports all its components. Only the styles tell which ones the app uses.
-    if (modules.has(id) || isFolderOfPages(id) || id.endsWith('vant/es/index.mjs')) return
+    if (modules.has(id) || isFolderOfPages(id) || otherSources.test(id)) return
     modules.add(id)
     // Loading the styles of the icons would wait for this function to end: a deadlock.
     if (id.endsWith('.css')) return
-    const { importedIds, dynamicallyImportedIds } = await build.load({ id })
+    const { importedIds, dynamicallyImportedIds } = await build.load({ id, resolveDependencies: true })
     await Promise.all([...importedIds, ...dynamicallyImportedIds].map(add))
   }
   await add((await build.resolve('/app/main.ts'))!.id)
@@ -77,7 +82,7 @@ const filesIn = (folder: string) =>
 
 function namesInQuotes(files: string[]) {
   const names = files
-    .filter((file) => /^[^?]+(?<!\.test)\.(vue|ts|mjs)$/.test(file))
+    .filter((file) => /^[^?]+(?<!\.test|\.d)\.(vue|ts|mjs)$/.test(file))
     .flatMap((file) => readFileSync(file, 'utf8').match(/(?<=(?<!class=)["'`])[a-z-]+(?=["'`])/g) ?? [])
   return new Set(names)
 }

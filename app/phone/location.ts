@@ -122,7 +122,7 @@ export async function openLocationSettings(refusal: string) {
   else if (before === 'refused') {
     const settings = isPhoneWeChat ? '手机设置中允许微信获取位置' : '浏览器的网站设置中允许本网站获取位置'
     await tell(`请在${settings}，然后回到这里`)
-    // Without `navigator.permissions`, only another request shows whether the person has allowed it now.
+    // Only another request shows whether the person has allowed it now; see `locationAccess`.
     await askBrowser(1000).catch(() => undefined)
   }
   const access = await locationAccess()

@@ -44,7 +44,7 @@ export const pageLoaderOf = ({ matched }: Pick<RouteLocationNormalized, 'matched
   (matched.at(-1)!.components!.default as unknown as StackedPage).load
 
 export const browserHistory = createWebHistory()
-/** main.ts adds the routes of the pages, whose code needs this file to have run. */
+/** main.ts adds the routes of the pages: pages import this file, so importing them here would be circular. */
 export const router = createRouter({
   history: browserHistory,
   routes: [{ path: '/:path(.*)*', name: 'unknown', component: {} }],
