@@ -59,6 +59,14 @@ export function readPaySheet(
   return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
 }
 
+interface JoinedColumn {
+  /** Columns with the same key become one. */
+  key: string
+  title: string
+  /** The column of each table, by the table's number. */
+  parts: (Column | undefined)[]
+}
+
 /**
  * Joins tables into one. Columns of names, of net pay, and with the same title become one column. If `isCertain` is false,
  * only those of names do, unless all titles are equal: the office then chooses the amounts of one table.
@@ -68,8 +76,7 @@ function joinTables(tables: Table[], isCertain: boolean) {
   const others = tables.flatMap(({ columns, net }) => columns.filter((column) => column !== net).map(titleOf))
   // If "税后工资" is the net pay of one list, but comes before a loan in another, the joined column needs another title.
   const netTitle = tables.map(({ net }) => (net ? titleOf(net) : '')).find((title) => !others.includes(title))
-  /** The columns of the joined table. `parts` has the column of each list, by the list's number. */
-  const joined: { key: string; title: string; parts: (Column | undefined)[] }[] = []
+  const joined: JoinedColumn[] = []
   for (const [number, { columns, names, net }] of tables.entries()) {
     const used = columns.filter((column) => column.cells.length || column === net)
     const ownTitles = distinct(used.map(titleOf))
@@ -88,17 +95,21 @@ function joinTables(tables: Table[], isCertain: boolean) {
       joined[index]!.parts[number] = column
     }
   }
-  const captionOf = ({ parts }: (typeof joined)[number]) => tables[parts.findIndex(Boolean)]!.caption
-  // "10月工资 · 实发", "11月工资 · 实发": the captions tell equal titles of several tables apart.
-  const isAmbiguous = ({ title }: (typeof joined)[number]) =>
-    new Set(joined.filter((one) => one.title === title).map(captionOf)).size > 1
-  const titles = distinct(
-    joined.map((one) => (isAmbiguous(one) ? [captionOf(one) ?? [], one.title].flat().join(' · ') : one.title)),
-  )
+  const titles = distinct(withCaptions(joined, tables))
   const [{ names, net }] = tables as [Table]
   const titleIn = (column?: Column) => titles[joined.findIndex(({ parts }) => column && parts[0] === column)] ?? ''
   const people = tables.flatMap((_, number) => rowsOf(joined.map(({ parts }) => parts[number])))
   return { titles, columns: { userNameField: titleIn(names), payAmtField: isPaidTwice ? '' : titleIn(net) }, people }
+}
+
+/** Tells equal titles of several tables apart by the tables' captions: "10月工资 · 实发", "11月工资 · 实发". */
+function withCaptions(joined: JoinedColumn[], tables: Table[]) {
+  const captionOf = ({ parts }: JoinedColumn) => tables[parts.findIndex(Boolean)]!.caption
+  return joined.map((column) => {
+    const captions = joined.filter(({ title }) => title === column.title).map(captionOf)
+    const caption = new Set(captions).size > 1 && captionOf(column)
+    return caption ? `${caption} · ${column.title}` : column.title
+  })
 }
 
 const titleOf = ({ title, cells }: Column) => title?.fullTitle ?? title?.text ?? `第${cells[0]!.column + 1}列`

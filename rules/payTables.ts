@@ -41,8 +41,10 @@ export function findTables(rows: Row[], nameTitle: string): Table[] {
   }
   for (const columns of begun) shareMergedTitles(columns)
   const tables = begun.flatMap(separate).filter((columns) => columns.some(({ cells }) => cells.length))
-  const found = tables.map((columns) => {
+  const found = tables.map((columns): Table => {
     const caption = columns.find((column) => column.caption)?.caption
+    // "部门 | 负责人 | 人数 | 实发": such a table pays nobody.
+    if (columns.some(({ title }) => matches(title, patterns.sums))) return { caption, columns }
     const net = findNetPay(columns)
     return { caption, columns, names: findNames(columns, net), net }
   })
@@ -135,7 +137,6 @@ const bestOf = (found: Column[], kinds: RegExp[]) =>
   kinds.map((kind) => found.filter(({ title }) => matches(title, kind))).find((best) => best.length)
 
 function findNetPay(columns: Column[]) {
-  if (columns.some(({ title }) => matches(title, patterns.sums))) return undefined
   const withAmounts = columns.filter(hasAmounts)
   const last = bestOf(withAmounts.slice(-1), patterns.netIfLast) ?? []
   const titled = bestOf(withAmounts, [patterns.net])
@@ -149,7 +150,6 @@ function findNetPay(columns: Column[]) {
 }
 
 function findNames(columns: Column[], net?: Column) {
-  if (columns.some(({ title }) => matches(title, patterns.sums))) return undefined
   const isTotal = ({ text }: FilledCell) => /[合小总共]计|汇总|总共/.test(bare(text))
   const totals = new Set(columns.flatMap(({ cells }) => cells.filter(isTotal).map(({ row }) => row)))
   const amounts = (net ? [net] : columns.filter(hasAmounts)).flatMap(({ cells }) =>
