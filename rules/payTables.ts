@@ -31,16 +31,19 @@ export function findTables(rows: Row[], nameTitle: string): Table[] {
   for (const [index, row] of rows.entries()) {
     const titles = findTitles(rows, index, above)
     for (const cell of row) if (cell && !cell.isTitle) above[cell.column]?.cells.push(cell)
-    const [first, end] = endsOf(titles)
+    const [first, last] = endsOf(titles)
     // Small firms may leave out the title above the names.
     const hasUntitledNames = first > 0 && !above[first - 1] && looksLikeName(rows[index + 1]?.[first - 1]?.text ?? '')
     const start = hasUntitledNames ? first - 1 : first
+    const below = rows.slice(index + 1, index + 6)
+    let end = last
+    // "实发 |  | ": amounts after the last title may be a loan and the rest of the wage.
+    while (last >= 0 && !above[end + 1] && below.some((row) => row[end + 1]?.isAmount)) end++
     for (let column = start; column <= end; column++)
       above[column] = { caption: rows[index - 1]?.[column]?.text, title: titles[column], cells: [] }
     begun.push(above.slice(start, end + 1))
   }
-  for (const columns of begun) shareMergedTitles(columns)
-  const tables = begun.flatMap(separate).filter((columns) => columns.some(({ cells }) => cells.length))
+  const tables = begun.map(withMergedTitles).flatMap(separate).filter((columns) => columns.some(({ cells }) => cells.length))
   const found = tables.map((columns): Table => {
     const caption = columns.find((column) => column.caption)?.caption
     // "部门 | 负责人 | 人数 | 实发": such a table pays nobody.
@@ -62,15 +65,17 @@ function repeatHeadings(tables: Column[][]) {
   }
 }
 
-/** "姓名" may be merged above two columns, one with numbers and one with names: both get the title. */
-function shareMergedTitles(columns: Column[]) {
-  let last: FilledCell | undefined
-  for (const column of columns) {
-    last = column.title ?? last
-    const end = last ? last.column + (last.columns ?? 1) : 0
-    const isKnown = last?.isNameTitle || isPayTitle(last)
-    if (isKnown && column.cells.some((cell) => cell.column < end)) column.title = last
-  }
+/**
+ * "姓名" may be merged above two columns, one with numbers and one with names: both get the title. Leaves out empty
+ * columns below merged titles, because they would separate a table from its names.
+ */
+function withMergedTitles(columns: Column[]) {
+  let [last, end] = [undefined as FilledCell | undefined, 0]
+  return columns.filter((column, index) => {
+    if (column.title) [last, end] = [column.title, index + (column.title.columns ?? 1)]
+    else if (index < end && (last?.isNameTitle || isPayTitle(last)) && column.cells.length) column.title = last
+    return column.title || column.cells.length || index >= end
+  })
 }
 
 /** Notes which cells are titles above names, and which are names. */
@@ -134,30 +139,68 @@ function takeNumbers(columns: Column[]) {
 
 const only = (found: Column[] = []) => (found.length === 1 ? found[0] : undefined)
 const bestOf = (found: Column[], kinds: RegExp[]) =>
-  kinds.map((kind) => found.filter(({ title }) => matches(title, kind))).find((best) => best.length)
+  kinds.map((kind) => found.filter(({ title }) => title && kind.test(bare(title.fullTitle ?? title.text)))).find((best) => best.length)
 
 function findNetPay(columns: Column[]) {
-  const withAmounts = columns.filter(hasAmounts)
-  const last = bestOf(withAmounts.slice(-1), patterns.netIfLast) ?? []
-  const titled = bestOf(withAmounts, [patterns.net])
+  const amounts = withoutSplit(columns.filter((one) => hasAmounts(one) && !matches(one.title, patterns.costs)))
+  const last = bestOf(amounts.slice(-1), patterns.netIfLast) ?? []
+  const titled = bestOf(amounts, [patterns.net]) ?? []
+  const sum = titled.at(-1)
+  // "银行实发 | 现金实发 | 实发合计"
+  if (sum && isSumOf(sum, titled.slice(0, -1)) && !paysAnotherAmount(amounts, sum)) return sum
   // "实发补贴 | 税后工资": either may be the net pay.
-  const net = only(titled ? [...new Set([...titled, ...last])] : (bestOf(columns, [patterns.net]) ?? last))
-  // "应发 | 实发工资 | 扣房租 | 打卡金额": people get another amount than 实发工资. In "实发 | 底薪 | 扣款", it stands before its
-  // parts.
-  const index = withAmounts.indexOf(net!)
-  const isCorrected = withAmounts.slice(index + 1, -1).some(({ title }) => matches(title, patterns.corrections))
-  return index > 0 && isCorrected ? undefined : net
+  const net = only(titled.length ? [...new Set([...titled, ...last])] : (bestOf(columns, [patterns.net]) ?? last))
+  return net && paysAnotherAmount(amounts, net) ? undefined : net
+}
+
+const amountIn = ({ cells }: Column, row: number) => cells.find((cell) => cell.row === row)?.value || 0
+
+/** Whether each amount of a column is the sum of those in several others. */
+const isSumOf = ({ cells }: Column, parts: Column[]) =>
+  parts.length > 1 &&
+  cells.every(({ row, value }) => {
+    const sum = parts.reduce((total, part) => total + amountIn(part, row), 0)
+    return Number.isNaN(value) || Math.abs(sum - value) < 0.006
+  })
+
+/** Leaves out the last columns if they only split the amount before them: "工资 | 现金 | 转账". */
+function withoutSplit(columns: Column[]) {
+  const whole = columns.findLastIndex(({ title }) => !matches(title, patterns.waysToPay))
+  return columns[whole] && isSumOf(columns[whole], columns.slice(whole + 1)) ? columns.slice(0, whole + 1) : columns
+}
+
+/**
+ * Whether people get another amount than the net pay, because later columns add to it or subtract from it:
+ * "应发 | 实发工资 | 报销 | 合计".
+ */
+function paysAnotherAmount(columns: Column[], net: Column) {
+  const index = columns.indexOf(net)
+  const later = columns.slice(index + 1, index + 9)
+  return net.cells.some(({ row, value }) => {
+    let results = [value]
+    return later.some((column) => {
+      const amount = amountIn(column, row)
+      if (!amount) return false
+      if (results.some((result) => result !== value && Math.abs(result - amount) < 0.006)) return true
+      // "实发 | 底薪 | 扣款": the first amount may be followed by its parts.
+      if (!matches(column.title, patterns.waysToPay, patterns.earlier))
+        results = results.flatMap((result) => [result + amount, ...(index ? [result - amount] : [])])
+      return false
+    })
+  })
 }
 
 function findNames(columns: Column[], net?: Column) {
   const isTotal = ({ text }: FilledCell) => /[合小总共]计|汇总|总共/.test(bare(text))
   const totals = new Set(columns.flatMap(({ cells }) => cells.filter(isTotal).map(({ row }) => row)))
+  const withWords = new Set(columns.flatMap(({ cells }) => cells.filter(isWord).map(({ row }) => row)))
   const amounts = (net ? [net] : columns.filter(hasAmounts)).flatMap(({ cells }) =>
-    cells.filter((cell) => cell.isAmount),
+    cells.filter((cell) => cell.isAmount && cell.value),
   )
-  const paid = new Set(amounts.map(({ row }) => row).filter((row) => !totals.has(row)))
+  const paid = new Set(amounts.map(({ row }) => row).filter((row) => withWords.has(row) && !totals.has(row)))
   const coversPaid = ({ cells }: Column) => cells.filter(({ row }) => paid.has(row)).length >= paid.size * 0.75
-  const possible = columns.filter((column) => mayBeNames(column) && coversPaid(column))
+  const maybe = columns.filter(mayBeNames)
+  const possible = maybe.length > 1 ? maybe.filter(coversPaid) : maybe
   const chosen = possible.filter(({ title }) => title?.isChosen)
   const named = possible.filter((column) => column.title?.isNameTitle || areNames(column))
   // "师傅 | 搭档 | 实发": the first column may have nicknames, which aren't recognised.
@@ -193,6 +236,14 @@ export function choosePayLists(tables: Table[]) {
   const titled = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.netIfLast[0]!))
   // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
   const lists = titled[0] && size(titled[0]) * 2 >= size(paying[0]!) ? titled : paying
-  if (lists[0]?.names) return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
-  return { lists: [...new Set([...lists.slice(0, 1), ...withPeople])], isCertain: false }
+  const namesIn = ({ names }: Table) => names?.cells.map(({ text }) => comparableName(text)) ?? []
+  const paid = new Set(lists.flatMap(namesIn))
+  const isMainLeftOut = withPeople.some(
+    (table) =>
+      !table.net &&
+      matches(table.columns.filter(hasAmounts).at(-1)?.title, patterns.money) &&
+      new Set(namesIn(table).filter((name) => !paid.has(name))).size > paid.size,
+  )
+  if (lists[0]?.names && !isMainLeftOut) return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
+  return { lists: isMainLeftOut ? withPeople : [...new Set([...lists.slice(0, 1), ...withPeople])], isCertain: false }
 }

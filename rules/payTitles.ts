@@ -36,7 +36,8 @@ function areRemarks(run: Run, isNameBelow: (cell: FilledCell) => boolean) {
   // "阿依古丽 | 停发工资 | -", "二车间 | 共3人 | 实发17400元": titles are neither dashes nor sums.
   if (run.some(({ text }) => /^[-—/]+$|\d{3}元/.test(text))) return true
   // "张伟 | 产假 | 工资未到手" is about somebody on leave. In "牧工 | 天数 | 实发", the title 牧工 only looks like a name.
-  return run.some(isNameBelow) && !run.some((cell) => matches(cell, patterns.plainPay))
+  const aboutMoney = run.filter((cell) => matches(cell, patterns.money))
+  return run.some(isNameBelow) && aboutMoney.length < 2 && !run.some((cell) => matches(cell, patterns.plainPay))
 }
 
 /** Marks cells as titles and returns their row without the other cells. */
@@ -135,16 +136,17 @@ export const patterns = {
   names: new RegExp(`^(?!.*(${otherPeople})).*姓名|^\\*?户名|^(employee|full|staff)?name`, 'i'),
   /** Titles above words that are no names, or name somebody else than the person in the row. */
   noNames: new RegExp(`${otherPeople}|岗|职[务位称级]|工种|工序|部门|班|组$|项目|备注|签|日期`),
-  net: /^(?!.*([上下次]个?[月期]|已[实领到]|累计|奖|提成)).*(实[发领拿](?!天|工时|加班|预支)|实付工资|实际发|净发|到手)|^net(pay|salary|wages?)|take-?home/i,
+  net: /^((?![上下次]个?[月期]|已[实领到]|累计|奖|提成|绩效|考核|补[贴助]|津贴).)*?(实[发领拿]|实付(?=工资)|实际发放?|净发|到手)($|[^\p{Script=Han}]|工资|薪|课?酬|劳务|金?额|钱|款|[总合小]|数$)|^net(pay|salary|wages?)|take-?home/iu,
   /** Complete titles of pay, without further words. */
   plainPay: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   /** Titles that mean the net pay only if no other amounts follow, the most certain first. */
-  netIfLast: [/净额|净工资|税后工资|发放金额|打款/, /^(?!.*累计).*(实付|实得(?!.*分))|^(工钱|应[付领].*|工资)$/],
+  netIfLast: [/^(工钱|工资|应[付领].*)$|净额|净工资|税后工资|发放金额|实际工资|打款|^(?!.*([上下次]个?[月期]|已[实领到]|累计|奖|提成|[天件次节量]|时$)).*实[发领拿]/, /^(?!.*累计).*(实付|实得(?!.*分))/],
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
   /** Titles of tables that have sums instead of people. */
   sums: /^(员工|在岗)?人数/,
-  /** Amounts that change what people get if they follow the net pay. */
-  corrections: /扣|预支|借支|已付|补贴|津贴/,
+  costs: /公司|单位|企业|雇主|成本|残保金|管理费|服务费/,
+  waysToPay: /[日号次](已?发|发放)|现金|转账|微信|支付宝|银行|卡|对公|个人发放/,
+  earlier: /[上下次]个?[月期]实/,
   /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
   numbers: /(^|\D)(号|月份)|日期|^no\b/i,
   /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */

@@ -184,8 +184,8 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
   [
     'of temporary workers, with an amount that has no title',
     [...staff, ['临时工', '单价', '', '工钱'], ['赵立春', 200, 10, 2000]],
-    slipsOfStaff,
-    ['赵立春'],
+    { ...slipsOfStaff, 赵立春: '单价 200 实发工资 2000' },
+    [],
   ],
   [
     'of loans beside the staff, begun further down',
