@@ -83,6 +83,16 @@ test.each([
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField: '实发' })
 })
 
+test('the net amount of a part isn’t the net pay', () => {
+  const cells = [
+    ['姓名', '绩效', '', '工资', ''],
+    ['', '扣减', '实发', '社保', '实发'],
+    ['张伟', 100, 900, 300, 5000],
+  ]
+  const merged = [wide(1, 2, 0), wide(3, 2, 0), { column: 0, top: 0, bottom: 1 }]
+  expect(guessColumns(readPaySheet(cells, merged)).payAmtField).toBe('工资 · 实发')
+})
+
 test('titles that are repeated further down keep the headings above the first ones', () => {
   const titles = ['姓名', '岗位', '平日', '休息日', '实发']
   const cells = [['', '', '加班', '', ''], titles, ['张伟', '师傅', 3, 8, 5000], titles, ['李娜', '店长', 0, 6, 4000]]
@@ -260,6 +270,24 @@ test.each<[string, Cell[][], MergedCells[]?]>([
       [1, '王芳', '', '', 9000],
     ],
   ],
+  [
+    'a total without a word',
+    [
+      ['姓名', '户名', '实发'],
+      ['张伟', '张伟', 5000],
+      ['李娜', '李娜', 4000],
+      ['', '', 9000],
+    ],
+  ],
+  [
+    'rows for further people',
+    [
+      ['部门', '姓名', '户名', '实发'],
+      ['一店', '张伟', '张伟', 5000],
+      ['一店', '李娜', '李娜', 4000],
+      ['二店', '', '', '0.00'],
+    ],
+  ],
   ['customers below', [...coaches, ['姓名', '欠款', '实付'], ['王芳', 900, 100]]],
   [
     'a mentor after the net pay',
@@ -285,6 +313,15 @@ test.each<[string, Cell[][], MergedCells[]?]>([
       ['李娜', 4000, '', '', 4000],
     ],
   ],
+  [
+    'mentors after names that are merged with an empty column',
+    [
+      ['姓名', '', '师傅姓名', '实发'],
+      ['张伟', '', '李娜', 5000],
+      ['李娜', '', '王芳', 4000],
+    ],
+    [wide(0, 2, 0)],
+  ],
   ['letters below the titles', [coaches[0]!, ['A', 'B', 'C'], ...coaches.slice(1)]],
   ['English titles below the others', [['姓名', '底薪', '实发'], ['Name', 'Basic', 'Net Pay'], ...coaches.slice(1)]],
   [
@@ -307,6 +344,26 @@ test.each<[string, Cell[][], MergedCells[]?]>([
 ])('people are paid by a sheet with %s', (_, cells, merged) => {
   const sheet = readPaySheet(cells, merged)
   expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '4000' })
+})
+
+test('hourly workers below the staff are paid by their own titles', () => {
+  const staff = [
+    ['姓名', '底薪', '实发'],
+    ['张伟', 3000, 5000],
+  ]
+  const sheet = readPaySheet([...staff, ['钟点工', '小时', '时薪', '工资'], ['李娜', 40, 30, 1200]])
+  expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '1200' })
+})
+
+test('the office chooses the staff’s net pay if only a few hourly workers have a known title', () => {
+  const staff = [['姓名', '底薪', '提成', '合计'], ...['张伟', '李娜', '王芳'].map((name) => [name, 3000, 2000, 5000])]
+  const sheet = readPaySheet([...staff, ['姓名', '小时', '时薪', '实发'], ['赵立春', 40, 30, 1200]])
+  expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField: '' })
+  expect(Object.keys(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '合计' }))).toEqual([
+    '张伟',
+    '李娜',
+    '王芳',
+  ])
 })
 
 test('unusual names are recognised if another table has them below 姓名', () => {
@@ -340,12 +397,23 @@ test('the office chooses the month if people are paid in several', () => {
   expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '11月 · 实发' })).toEqual({ 张伟: '11', 李娜: '21' })
 })
 
-test.each(['扣房租', '高温补贴'])('the office chooses the net pay if %s follows it', (correction) => {
-  const cells = [
-    ['姓名', '应发', '实发工资', correction, '打卡金额'],
-    ['张伟', 5300, 5000, 300, 4700],
-  ]
-  expect(guessColumns(readPaySheet(cells))).toEqual({ userNameField: '姓名', payAmtField: '' })
+test.each<[string, string, Cell[], Cell[]]>([
+  ['a later deduction', '', ['应发', '实发工资', '扣房租', '打卡金额'], [5300, 5000, 300, 4700]],
+  ['later expenses', '', ['应发', '实发工资', '报销', '合计'], [5300, 5000, 300, 5300]],
+  ['a later loan and expenses', '', ['应发', '实发工资', '借支', '报销', '合计'], [5300, 5000, 500, 300, 4800]],
+  ['later amounts without titles', '', ['应发', '实发工资'], [5300, 5000, 300, 4700]],
+  ['a later supplement for last month', '', ['应发', '实发工资', '上月补发', '合计'], [5300, 5000, 300, 5300]],
+  ['last month’s net pay', '实发工资', ['应发', '实发工资', '上月实发', '差额'], [5300, 5000, 4800, 200]],
+  ['the company’s costs', '实发工资', ['应发', '实发工资', '公司社保', '人工成本'], [5300, 5000, 900, 5900]],
+  ['cash and a transfer', '应付工资', ['应发', '应付工资', '现金', '转账'], [5300, 5000, 2000, 3000]],
+  ['its parts to the right', '实发工资', ['实发工资', '底薪', '提成'], [5000, 4000, 1000]],
+  ['the sum of two payments', '实发合计', ['银行实发', '现金实发', '实发合计'], [3000, 2000, 5000]],
+])('in a sheet with %s, the net pay is in “%s”', (_, payAmtField, titles, amounts) => {
+  const sheet = readPaySheet([
+    ['姓名', ...titles],
+    ['张伟', ...amounts],
+  ])
+  expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField })
 })
 
 test('the column of net amounts is found even if it is still empty', () => {
@@ -363,6 +431,9 @@ test.each([
   [['姓名', '考核实得分', '净工资'], '姓名', '净工资'],
   [['户名', '本月实发工资', '上月实发工资'], '户名', '本月实发工资'],
   [['员工', '应发工资', '上月实发工资'], '员工', ''],
+  [['姓名', '实发工资', '本年累计实发'], '姓名', '实发工资'],
+  [['姓名', '应发工资', '累计实发'], '姓名', ''],
+  [['姓名', '实发课时', '实发绩效', '应发工资'], '姓名', ''],
   [['员工', '户名', '工时'], '员工', ''],
   [['员工姓名/Name', 'Bank Name', '实发'], '员工姓名/Name', '实发'],
   [['Staff Name', 'Bank Name', '实发'], 'Staff Name', '实发'],

@@ -1,26 +1,30 @@
 import { parseDecimal, round } from './decimals'
 import { maxMoneyWholeDigits, type Money } from './money'
-import { comparableName, countEach } from './names'
-import { choosePayLists, findTables, type Column, type Table } from './payTables'
-import { fillRows, hasAmount, textsOf, type Cell, type MergedCells, type Row } from './sheetCells'
+import type { Column } from './payColumns'
+import { joinPayLists, type ColumnKind } from './payLists'
+import { findTables } from './payTables'
+import { fillRows, includesAmount, textsOf, type Cell, type MergedCells, type Row } from './sheetCells'
 
 /*
  * How a pay sheet is read, whatever an office uploads:
  *
- * 1. A row of titles begins a table, or several side by side: they are separated where other people's columns begin.
- * 2. A cell belongs to the nearest table above that spans the cell's column.
- * 3. Titles tell which columns have a table's names and its net pay: "姓名", "实发工资". Below an unknown title, such as
- *    "教练", names are recognised by their surnames.
- * 4. Tables with both columns are pay lists, and become one table. The other tables pay nobody.
- * 5. If there is no pay list, the office chooses the columns. Even then, amounts of one table never reach people of another.
+ * 1. sheetCells.ts fills merged cells and recognises amounts.
+ * 2. payTitles.ts finds the rows of titles, by the words in payWords.ts. Names are recognised in personNames.ts.
+ * 3. payTables.ts gives each cell to the nearest table above it, and separates tables that stand side by side.
+ * 4. payColumns.ts finds the columns with a table's names and its net pay.
+ * 5. payLists.ts joins the tables with both columns into one. The other tables pay nobody. If this isn't certain, the office
+ *    chooses the columns. Even then, amounts of one table never reach people of another.
+ * 6. salary.ts makes payslips from the rows, and leaves out totals.
+ *
+ * A new word belongs in payWords.ts, a new surname in personNames.ts.
  */
 
 /** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
 export interface PaySheet {
   /** Empty if no titles were found. `rows` then has all rows of the sheet, so that the person can point out the titles. */
   titles: string[]
-  /** The columns with the names and the net pay; "" if that isn't certain. */
-  columns?: PayColumns
+  /** For each title, whether its column may have the names or the net pay. */
+  kinds: ColumnKind[]
   /** The people's rows, then other tables' rows with amounts. The latter have their cells after the last titled column. */
   rows: string[][]
   /** The cells from which `rows` was made. */
@@ -48,71 +52,24 @@ export function readPaySheet(
 ): PaySheet {
   const all = fillRows(cells, merged).filter((row) => row.some(Boolean))
   const tables = findTables(all, nameTitle)
-  const { lists, isCertain } = choosePayLists(tables)
-  const { titles, columns, people } = lists.length ? joinTables(lists, isCertain) : { titles: [], people: all }
+  const { lists, columns } = joinPayLists(tables)
+  const titles = columns.map(({ title }) => title)
+  const people = lists.length ? lists.flatMap((_, index) => rowsOf(columns.map(({ parts }) => parts[index]))) : all
   const others = lists.length ? tables.filter((table) => !lists.includes(table)) : []
-  const otherRows = others.flatMap((table) => rowsOf(table.columns)).filter(hasAmount)
+  const otherRows = others.flatMap((table) => rowsOf(table.columns)).filter(includesAmount)
   const sources = [...people, ...otherRows.map((row) => [...titles.map(() => undefined), ...row])]
   const rows = sources.map(textsOf)
   const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
-  const textsBesideAmounts = all.filter(hasAmount).flatMap(textsOf)
-  return { titles, columns, rows, sources, hidden: new Set(rows.filter(isHidden)), textsBesideAmounts }
-}
-
-interface JoinedColumn {
-  /** Columns with the same key become one. */
-  key: string
-  title: string
-  /** The column of each table, by the table's number. */
-  parts: (Column | undefined)[]
-}
-
-/**
- * Joins tables into one. Columns of names, of net pay, and with the same title become one column. If `isCertain` is false,
- * only those of names do, unless all titles are equal: the office then chooses the amounts of one table.
- */
-function joinTables(tables: Table[], isCertain: boolean) {
-  const isPaidTwice = isCertain && paysTwice(tables)
-  const others = tables.flatMap(({ columns, net }) => columns.filter((column) => column !== net).map(titleOf))
-  // If "税后工资" is the net pay of one list, but comes before a loan in another, the joined column needs another title.
-  const netTitle = tables.map(({ net }) => (net ? titleOf(net) : '')).find((title) => !others.includes(title))
-  const joined: JoinedColumn[] = []
-  for (const [number, { columns, names, net }] of tables.entries()) {
-    const used = columns.filter((column) => column.cells.length || column === net)
-    const ownTitles = distinct(used.map(titleOf))
-    const netKey = isPaidTwice ? `net ${number}` : 'net'
-    let index = joined.length - 1
-    for (const [position, column] of used.entries()) {
-      const own = [ownTitles[position], isCertain || columns.map(titleOf)].join()
-      const key = column === names ? 'names' : column === net && isCertain ? netKey : own
-      // Further lists' columns follow those to their left, so that deductions stay before the net pay.
-      const next = isCertain && !isPaidTwice ? index + 1 : joined.length
-      index = joined.findIndex((one) => one.key === key)
-      if (index < 0) {
-        index = next
-        joined.splice(index, 0, { key, title: (key === 'net' && netTitle) || titleOf(column), parts: [] })
-      }
-      joined[index]!.parts[number] = column
-    }
+  const textsBesideAmounts = all.filter(includesAmount).flatMap(textsOf)
+  return {
+    titles,
+    kinds: columns.map(({ kind }) => kind),
+    rows,
+    sources,
+    hidden: new Set(rows.filter(isHidden)),
+    textsBesideAmounts,
   }
-  const titles = distinct(withCaptions(joined, tables))
-  const [{ names, net }] = tables as [Table]
-  const titleIn = (column?: Column) => titles[joined.findIndex(({ parts }) => column && parts[0] === column)] ?? ''
-  const people = tables.flatMap((_, number) => rowsOf(joined.map(({ parts }) => parts[number])))
-  return { titles, columns: { userNameField: titleIn(names), payAmtField: isPaidTwice ? '' : titleIn(net) }, people }
 }
-
-/** Tells equal titles of several tables apart by the tables' captions: "10月工资 · 实发", "11月工资 · 实发". */
-function withCaptions(joined: JoinedColumn[], tables: Table[]) {
-  const captionOf = ({ parts }: JoinedColumn) => tables[parts.findIndex(Boolean)]!.caption
-  return joined.map((column) => {
-    const captions = joined.filter(({ title }) => title === column.title).map(captionOf)
-    const caption = new Set(captions).size > 1 && captionOf(column)
-    return caption ? `${caption} · ${column.title}` : column.title
-  })
-}
-
-const titleOf = ({ title, cells }: Column) => title?.fullTitle ?? title?.text ?? `第${cells[0]!.column + 1}列`
 
 function rowsOf(columns: (Column | undefined)[]) {
   const rows = new Map<number, Row>()
@@ -125,30 +82,14 @@ function rowsOf(columns: (Column | undefined)[]) {
   return [...rows].sort(([one], [other]) => one - other).map(([, row]) => row)
 }
 
-/** Makes titles unique: two columns with the same title would become one on the payslip. */
-function distinct(titles: string[]) {
-  const taken = new Set<string>()
-  for (const title of titles) {
-    let [name, number] = [title, 1]
-    while (taken.has(name)) name = `${title}(${++number})`
-    taken.add(name)
+/** Guesses which columns hold the names and the net pay. "" stands for none or several: the office then chooses. */
+export function guessColumns({ titles, kinds }: Pick<PaySheet, 'titles' | 'kinds'>): PayColumns {
+  const onlyOf = (sought: ColumnKind) => {
+    const found = titles.filter((_, index) => kinds[index] === sought)
+    return found.length === 1 ? found[0]! : ''
   }
-  return [...taken]
+  return { userNameField: onlyOf('names'), payAmtField: onlyOf('net') }
 }
-
-/** Whether most people are in several lists, for example one for each month: the office has to choose. */
-function paysTwice(lists: Table[]) {
-  const namesIn = ({ names, net }: Table) => {
-    const paid = new Set(net!.cells.map(({ row }) => row))
-    return new Set(names!.cells.filter(({ row }) => paid.has(row)).map(({ text }) => comparableName(text)))
-  }
-  const times = [...countEach(lists.flatMap((list) => [...namesIn(list)])).values()]
-  return times.filter((lists) => lists > 1).length > times.length / 2
-}
-
-/** Returns which columns hold the names and the net amounts; "" if that isn't certain. */
-export const guessColumns = ({ columns }: Pick<PaySheet, 'columns'>): PayColumns =>
-  columns ?? { userNameField: '', payAmtField: '' }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */
 export function parsePay(cell: string): Money | undefined {

@@ -1,6 +1,25 @@
-import { bare } from './names'
+import { comparableName } from './names'
+import { isPayTitle, matches, patterns } from './payWords'
 import { looksLikeName } from './personNames'
-import { hasAmount, type FilledCell, type Row } from './sheetCells'
+import { includesAmount, isWord, type FilledCell, type Row } from './sheetCells'
+
+/**
+ * Marks titles above names, and texts that may be names. `nameTitle` is the title above the names, if the person had to
+ * point it out.
+ */
+export function markNames(rows: Row[], nameTitle: string) {
+  /** Words below "姓名" anywhere in the sheet: another table may name the same people below another title. */
+  const known = new Set<string>()
+  const above: Row = []
+  const cells = rows.flat().filter((cell) => !!cell)
+  for (const cell of cells) {
+    cell.isChosen = cell.text === nameTitle
+    cell.isNameTitle = cell.isChosen || matches(cell, ...patterns.sureNames, patterns.names)
+    if (cell.isNameTitle) above[cell.column] = cell
+    else if (above[cell.column] && isWord(cell)) known.add(comparableName(cell.text))
+  }
+  for (const cell of cells) cell.isName = known.has(comparableName(cell.text)) || looksLikeName(cell.text)
+}
 
 /**
  * Returns the titles of the tables that begin in the row at `index`, and marks their cells. `above` has the columns of the
@@ -18,7 +37,7 @@ export function findTitles(rows: Row[], index: number, above: { title?: FilledCe
     (run) => run.some((cell) => cell.isNameTitle) || !(run.every(isRightBelow) || areRemarks(run, isNameBelow)),
   )
   // "部门 | 负责人 |  |  | 实发金额": empty cells may stand between titles if the row has no amounts.
-  const isWhole = runs.flat().length > 2 && !hasAmount(row) && areTitles(runs.flat(), below)
+  const isWhole = runs.flat().length > 2 && !includesAmount(row) && areTitles(runs.flat(), below)
   if (!isWhole && !runs.some((run) => areTitles(run, below))) return []
   // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
   const isNew = ({ column }: FilledCell) => !above[column]
@@ -51,7 +70,7 @@ function runsOf(row: Row, below: Row[]) {
   const runs: Run[] = []
   let end = -1
   for (const cell of row) {
-    if (!cell || cell.isTitle || isAmount(cell, row)) continue
+    if (!cell || cell.isTitle || (cell.isAmount && !isDay(cell, row))) continue
     // A column without a title doesn't separate its neighbours if it has values: "临时工 | 单价 |  | 工钱".
     const isFilledBelow = cell.column === end + 1 && below.some((row) => row[end])
     if (cell.column <= end || (runs.length && isFilledBelow)) runs.at(-1)!.push(cell)
@@ -59,16 +78,15 @@ function runsOf(row: Row, below: Row[]) {
     end = cell.column + (cell.columns ?? 1)
   }
   // "张伟 | 员工 | 5000": a single known word beside an amount is somebody's job.
-  const isBesideAmount = ({ column }: FilledCell) => [-1, 1].some((side) => isAmount(row[column + side], row))
+  const isBesideAmount = ({ column }: FilledCell) =>
+    [row[column - 1], row[column + 1]].some((cell) => cell?.isAmount && !isDay(cell, row))
   const mayBeTitles = (run: Run) => !run.some(isBesideAmount) || run.filter(isKnownTitle).length > 1
   return runs.filter((run) => mayBeTitles(run) && !run.every((cell) => matches(cell, patterns.captions)))
 }
 
 /** The days of a month may be titles: "姓名 | 1 | 2 | 3 | 实发". */
-function isAmount(cell: FilledCell | undefined, row: Row) {
-  const isDay = [-1, 1].some((side) => cell && row[cell.column + side]?.value === cell.value + side)
-  return !!cell?.isAmount && !isDay
-}
+const isDay = ({ value, column }: FilledCell, row: Row) =>
+  [-1, 1].some((side) => row[column + side]?.value === value + side)
 
 /** Whether texts are titles: known ones, or texts about money above the amounts in the rows below. */
 function areTitles(run: Run, below: Row[]) {
@@ -84,7 +102,7 @@ function withHeadings(titles: Row, rows: Row[], index: number, [start, end] = en
     column >= start + (isWide(cell) ? 1 : 0) && column <= end && !matches(cell, patterns.captions)
   const above = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
-  if (!above.some(isWide) || hasAmount(above)) return titles
+  if (!above.some(isWide) || includesAmount(above)) return titles
   return underHeadings(withHeadings(above, rows, index - 1, [start, end]), titles)
 }
 
@@ -122,33 +140,4 @@ function headingOver(column: number, above: Row, titles: Row) {
   return (isWide(heading) || titles[start]) && column < start + columns ? heading : undefined
 }
 
-export const matches = (cell: FilledCell | undefined, ...patterns: RegExp[]) =>
-  !!cell && patterns.some((pattern) => pattern.test(bare(cell.text)))
-export const isPayTitle = (cell: FilledCell | undefined) => matches(cell, patterns.net, ...patterns.netIfLast)
 const isKnownTitle = (cell: FilledCell) => cell.isNameTitle || (isPayTitle(cell) && cell.text !== '工资')
-
-const otherPeople =
-  '负责|主管|领导|经理|主任|[组班店]长|联系|介绍|推荐|担保|代领|领取|审核|制表|雇主|客户|家长|学[员生]|徒弟'
-/** Patterns for titles. A remark may follow, as in "*姓名（必填）", but not a number. */
-export const patterns = {
-  /** Titles above the names of a table's people, the most certain first. */
-  sureNames: [/^\*?(员工|职工)?(姓名|名字|名称)(\(\D*\))?[*:]?$/, /^\*?员工(\(\D*\))?[*:]?$/],
-  names: new RegExp(`^(?!.*(${otherPeople})).*姓名|^\\*?户名|^(employee|full|staff)?name`, 'i'),
-  /** Titles above words that are no names, or name somebody else than the person in the row. */
-  noNames: new RegExp(`${otherPeople}|岗|职[务位称级]|工种|工序|部门|班|组$|项目|备注|签|日期`),
-  net: /^((?![上下次]个?[月期]|已[实领到]|累计|奖|提成|绩效|考核|补[贴助]|津贴).)*?(实[发领拿]|实付(?=工资)|实际发放?|净发|到手)($|[^\p{Script=Han}]|工资|薪|课?酬|劳务|金?额|钱|款|[总合小]|数$)|^net(pay|salary|wages?)|take-?home/iu,
-  /** Complete titles of pay, without further words. */
-  plainPay: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
-  /** Titles that mean the net pay only if no other amounts follow, the most certain first. */
-  netIfLast: [/^(工钱|工资|应[付领].*)$|净额|净工资|税后工资|发放金额|实际工资|打款|^(?!.*([上下次]个?[月期]|已[实领到]|累计|奖|提成|[天件次节量]|时$)).*实[发领拿]/, /^(?!.*累计).*(实付|实得(?!.*分))/],
-  money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
-  /** Titles of tables that have sums instead of people. */
-  sums: /^(员工|在岗)?人数/,
-  costs: /公司|单位|企业|雇主|成本|残保金|管理费|服务费/,
-  waysToPay: /[日号次](已?发|发放)|现金|转账|微信|支付宝|银行|卡|对公|个人发放/,
-  earlier: /[上下次]个?[月期]实/,
-  /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
-  numbers: /(^|\D)(号|月份)|日期|^no\b/i,
-  /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
-  captions: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
-}

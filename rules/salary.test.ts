@@ -184,6 +184,16 @@ test.each([
   expect(lines.flatMap(({ isTotal }, index) => (isTotal ? index : []))).toEqual(totals)
 })
 
+test('somebody’s second job isn’t a total if it pays as much as the only colleague gets', () => {
+  const rows = [
+    ['李娜', '店员', 4000],
+    ['张伟', '店员', 4000],
+    ['张伟', '保洁', 500],
+  ]
+  const sheet = readPaySheet([['姓名', '岗位', '实发'], ...rows])
+  expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
+})
+
 test('people since a subtotal are a department', () => {
   const rows = [
     ['销售部', '张伟', 5000],

@@ -3,6 +3,7 @@ import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
 import { parsePay, type PayColumns, type PaySheet } from './paySheet'
+import { isWord } from './sheetCells'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -45,7 +46,8 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
       const line = { userName: name.text, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
       lines.push(line)
-      summed.push({ row, line, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
+      const words = source.map((cell) => !!cell && cell !== name && isWord(cell))
+      summed.push({ row, line, words, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
     } else if (isPerson && name.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
@@ -63,6 +65,8 @@ const textsBetween = (row: PaySheet['sources'][number], one = NaN, other = NaN) 
 interface SummedRow {
   row: number
   line?: PersonPay
+  /** For each column except that of the names, whether the row has a word there, such as a job. */
+  words?: boolean[]
   /** The net pay, then the numbers in all cells. NaN stands for other cells. */
   figures: number[]
 }
@@ -93,11 +97,13 @@ function summable(above: SummedRow[]) {
 
 /**
  * Whether a row is the total of others. A net pay that equals their sum may be a coincidence: all other figures must be
- * sums, too, unless there are several people and whoever has signed also has a row of their own.
+ * sums, too, unless there are several people and whoever has signed also has a row of their own. Somebody with two jobs
+ * may earn as much in one of them as the only colleague above.
  */
-function addsUp({ figures }: SummedRow, others: SummedRow[], hasOwnRow: boolean) {
+function addsUp({ figures, words }: SummedRow, others: SummedRow[], hasOwnRow: boolean) {
   const paid = others.filter(({ figures }) => figures[0]).length
-  if (!paid || (paid === 1 && !hasOwnRow)) return false
+  const hasJob = others.some((other) => other.words?.some((isWord, column) => isWord && words?.[column]))
+  if (!paid || (paid === 1 && (!hasOwnRow || hasJob))) return false
   const compared = paid > 1 && hasOwnRow ? figures.slice(0, 1) : figures
   return compared.every((figure, column) => {
     const sum = others.reduce((total, { figures }) => total + (figures[column] || 0), 0)

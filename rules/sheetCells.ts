@@ -35,14 +35,16 @@ export interface FilledCell {
   hasSeveralRows?: boolean
   /** Whether the text was copied from a merged cell that begins in a row above. */
   isRepeated?: boolean
+  /** Whether the text is a number that may be an amount. Numbers of accounts are too long. */
   isAmount: boolean
-  /** Whether the text may be a person's name. */
+  /** Whether the text may be a person's name. `markNames` sets this, `isNameTitle` and `isChosen`. */
   isName?: boolean
   /** Whether the text is a title above names. */
   isNameTitle?: boolean
-  isTitle?: boolean
   /** Whether the person has pointed out this title. */
   isChosen?: boolean
+  /** Whether the text is the title of a column. `findTitles` sets this. */
+  isTitle?: boolean
   /** For a column title below headings: all of them, such as "扣款 · 社保". */
   fullTitle?: string
 }
@@ -88,4 +90,5 @@ function textOf(cell: Cell) {
 }
 
 export const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
-export const hasAmount = (row: Row) => row.some((cell) => cell?.isAmount)
+export const includesAmount = (cells: Row) => cells.some((cell) => cell?.isAmount)
+export const isWord = ({ text }: FilledCell) => /^\D*\p{L}\D*$/u.test(text)

@@ -227,6 +227,7 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     { 孙芒种: slipsOfStaff.孙芒种, 赵立春: '底薪 1400 奖金 100 实发工资 1500' },
     ['周白露（工资由社保发）'],
   ],
+  ['with a total that somebody has signed', [...staff, ['赵立春', 8100, 600, 8700]], slipsOfStaff, ['赵立春（8700）']],
   [
     'of departments and their heads',
     [...staff, ['部门', '负责人姓名', '实发合计'], ['门店', '赵立春', 8700]],

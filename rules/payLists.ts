@@ -1,0 +1,140 @@
+import { comparableName, countEach } from './names'
+import { isAmountColumn, mayBeNames, type Column } from './payColumns'
+import type { Table } from './payTables'
+import { matches, patterns } from './payWords'
+
+/** What a column has, as far as this is probable. */
+export type ColumnKind = 'names' | 'net' | undefined
+
+export interface JoinedColumn {
+  title: string
+  kind: ColumnKind
+  /** The column of each table, by the table's index. */
+  parts: (Column | undefined)[]
+}
+
+/** Joins the tables that pay people into one. If that isn't certain, joins all in which the office may find them. */
+export function joinPayLists(tables: Table[]) {
+  const { lists, isCertain } = choosePayLists(tables)
+  const columns = isCertain ? joinCertainLists(lists) : joinPossibleLists(lists)
+  const titles = distinct(withCaptions(columns, lists))
+  return { lists, columns: columns.map((column, index) => ({ ...column, title: titles[index]! })) }
+}
+
+function choosePayLists(tables: Table[]) {
+  const size = ({ columns }: Table) =>
+    Math.max(...columns.map(({ cells }) => cells.filter((cell) => cell.isAmount).length))
+  const withPeople = tables.filter(({ columns }) => columns.some(mayBeNames))
+  withPeople.sort((one, other) => size(other) - size(one))
+  const paying = withPeople.filter(({ net }) => net)
+  const ofStaff = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.netIfLast))
+  // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
+  const lists = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
+  const unpaid = lists[0] && withPeople.find((table) => mayPayMorePeople(table, lists))
+  if (lists[0]?.names && !unpaid)
+    return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
+  const first = unpaid ?? lists[0]
+  return { lists: first ? [first, ...withPeople.filter((table) => table !== first)] : withPeople, isCertain: false }
+}
+
+/** "姓名 | 底薪 | 提成 | 合计" may be the staff's pay, and the only list with 实发工资 that of a few temporary workers. */
+function mayPayMorePeople(table: Table, lists: Table[]) {
+  const namesIn = ({ names }: Table) =>
+    names?.cells.flatMap((cell) => (matches(cell, patterns.total) ? [] : comparableName(cell.text))) ?? []
+  const paid = new Set(lists.flatMap(namesIn))
+  const others = new Set(namesIn(table).filter((name) => !paid.has(name)))
+  const last = table.columns.filter(isAmountColumn).at(-1)
+  return (
+    !table.net && others.size > lists.flatMap(({ net }) => net!.cells).length && matches(last?.title, patterns.money)
+  )
+}
+
+/** Joins the columns of names, those of the net pay, and those with the same title. */
+function joinCertainLists(lists: Table[]) {
+  const isPaidTwice = paysTwice(lists)
+  const others = lists.flatMap(({ columns, net }) => columns.filter((column) => column !== net).map(titleOf))
+  // If "税后工资" is the net pay of one list, but comes before a loan in another, the joined column needs another title.
+  const netTitle = lists.map(({ net }) => titleOf(net!)).find((title) => !others.includes(title))
+  const joined = joinColumns(lists, !isPaidTwice, (kind, title, list) => {
+    if (!kind) return title
+    return kind === 'net' && isPaidTwice ? `net ${list}` : kind
+  })
+  return joined.map((column) =>
+    column.kind === 'net' && netTitle && !isPaidTwice ? { ...column, title: netTitle } : column,
+  )
+}
+
+/**
+ * Joins the columns of names. The office then chooses the amounts of one table, unless all titles are equal. Only the
+ * first table's names and net pay are probable.
+ */
+function joinPossibleLists(tables: Table[]) {
+  const joined = joinColumns(tables, false, (kind, title, table) =>
+    kind === 'names' ? kind : [title, ...tables[table]!.columns.flatMap((column) => column.title?.text ?? [])].join(),
+  )
+  return joined.map((column) => (column.parts[0] ? column : { ...column, kind: undefined }))
+}
+
+/**
+ * Joins columns with the same key. If `keepsOrder` is true, further columns follow those to their left, so that deductions
+ * stay before the net pay.
+ */
+function joinColumns(
+  tables: Table[],
+  keepsOrder: boolean,
+  keyOf: (kind: ColumnKind, title: string, table: number) => string,
+) {
+  const joined: JoinedColumn[] = []
+  const keys: string[] = []
+  for (const [number, { columns, names, net }] of tables.entries()) {
+    const used = columns.filter((column) => column.cells.length || column === net)
+    const titles = distinct(used.map(titleOf))
+    let index = joined.length - 1
+    for (const [position, column] of used.entries()) {
+      const kind = column === names ? 'names' : column === net ? 'net' : undefined
+      const key = keyOf(kind, titles[position]!, number)
+      const next = keepsOrder ? index + 1 : joined.length
+      index = keys.indexOf(key)
+      if (index < 0) {
+        index = next
+        keys.splice(index, 0, key)
+        joined.splice(index, 0, { title: titleOf(column), kind, parts: [] })
+      }
+      joined[index]!.parts[number] = column
+    }
+  }
+  return joined
+}
+
+/** Tells equal titles of several tables apart by the tables' captions: "10月工资 · 实发", "11月工资 · 实发". */
+function withCaptions(joined: JoinedColumn[], tables: Table[]) {
+  const captionOf = ({ parts }: JoinedColumn) => tables[parts.findIndex(Boolean)]!.caption
+  return joined.map((column) => {
+    const captions = joined.filter(({ title }) => title === column.title).map(captionOf)
+    const caption = new Set(captions).size > 1 && captionOf(column)
+    return caption ? `${caption} · ${column.title}` : column.title
+  })
+}
+
+const titleOf = ({ title, cells }: Column) => title?.fullTitle ?? title?.text ?? `第${cells[0]!.column + 1}列`
+
+/** Makes titles unique: two columns with the same title would become one on the payslip. */
+function distinct(titles: string[]) {
+  const taken = new Set<string>()
+  for (const title of titles) {
+    let [name, number] = [title, 1]
+    while (taken.has(name)) name = `${title}(${++number})`
+    taken.add(name)
+  }
+  return [...taken]
+}
+
+/** Whether most people are in several lists, for example one for each month: the office has to choose. */
+function paysTwice(lists: Table[]) {
+  const namesIn = ({ names, net }: Table) => {
+    const paid = new Set(net!.cells.map(({ row }) => row))
+    return new Set(names!.cells.filter(({ row }) => paid.has(row)).map(({ text }) => comparableName(text)))
+  }
+  const times = [...countEach(lists.flatMap((list) => [...namesIn(list)])).values()]
+  return times.filter((lists) => lists > 1).length > times.length / 2
+}

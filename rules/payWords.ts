@@ -1,0 +1,55 @@
+import { bare } from './names'
+import type { FilledCell } from './sheetCells'
+
+/** Texts in pay sheets that name somebody else than the person in the row. */
+const otherPeople =
+  '负责|主管|领导|经理|主任|[组班店]长|联系|介绍|推荐|担保|代领|领取|审核|制表|雇主|客户|家长|学[员生]|徒弟'
+const otherMonths = '[上下次]个?[月期]|已[实领到]|累计'
+const partsOfPay = '奖|提成|绩效|考核|补[贴助]|津贴'
+const money = '总?(工资|薪|课?酬|劳务费|金额|[数额款钱计]($|[^\\p{Script=Han}]))|[合小]计'
+
+/**
+ * The words by which pay sheets are read. If the office is asked about a common title, its word may be missing here.
+ * The patterns ignore blanks. A remark may follow, as in "*姓名（必填）".
+ */
+export const patterns = {
+  /** Titles above the names of a table's people, the most certain first. */
+  sureNames: [/^\*?(员工|职工)?(姓名|名字|名称)(\(\D*\))?[*:]?$/, /^\*?员工(\(\D*\))?[*:]?$/],
+  names: new RegExp(`^(?!.*(${otherPeople})).*姓名|^\\*?户名|^(employee|full|staff)?name`, 'i'),
+  /** Titles above words that are no names, or name somebody else than the person in the row. */
+  noNames: new RegExp(`${otherPeople}|岗|职[务位称级]|工种|工序|部门|班|组$|项目|备注|签|日期`),
+  /** "本月实发工资", but neither "上月实发", "绩效 · 实发" nor "实发课时". */
+  net: new RegExp(
+    `^((?!${otherMonths}|${partsOfPay}).)*?(实[发领拿]|实付(?=工资)|实际发放?|净发|到手)($|[^\\p{Script=Han}]|${money})` +
+      '|^net(pay|salary|wages?)|take-?home',
+    'iu',
+  ),
+  /** Titles that mean the net pay only if no other amounts follow. */
+  netIfLast: new RegExp(
+    '^(工钱|工资|应[付领].*)$|净额|净工资|税后工资|发放金额|实际工资|打款' +
+      `|^(?!.*(${otherMonths}|奖|提成|[天件次节量]|时$)).*实[发领拿]`,
+  ),
+  /** Like `netIfLast`, but customers' payments may have these titles, too. */
+  netOrCustomers: /^(?!.*累计).*(实付|实得(?!.*分))/,
+  /** Complete titles of pay, without further words. */
+  plainPay: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
+  money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
+  /** Amounts that the company pays to others. */
+  costs: /公司|单位|企业|雇主|成本|残保金/,
+  /** Amounts into which the net pay is split: "现金", "打卡金额", "15日发放". */
+  waysToPay: /[日号次](已?发|发放)|现金|转账|微信|支付宝|银行|卡|对公|个人发放/,
+  earlierPay: /[上下次]个?[月期]实/,
+  /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
+  numbers: /(^|\D)(号|月份)|日期|^no\b/i,
+  /** Titles of tables that have sums instead of people. */
+  sums: /^(员工|在岗)?人数/,
+  /** Words in rows that add up others. */
+  total: /[合小总共]计|汇总|总共/,
+  /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
+  captions: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
+}
+
+export const matches = (cell: FilledCell | undefined, ...patterns: RegExp[]) =>
+  !!cell && patterns.some((pattern) => pattern.test(bare(cell.text)))
+export const isPayTitle = (cell: FilledCell | undefined) =>
+  matches(cell, patterns.net, patterns.netIfLast, patterns.netOrCustomers)
