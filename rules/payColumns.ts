@@ -15,10 +15,9 @@ export const isAmountColumn = ({ title, cells }: Column) => !matches(title, patt
 
 /** Finds the column of the net pay. Returns undefined if people may get another amount: the office then chooses. */
 export function findNetPay(columns: Column[]) {
-  const amounts = withoutSplit(
-    columns.filter((column) => isAmountColumn(column) && !matches(column.title, patterns.costs)),
-  )
   const isNet = ({ title }: Column) => !!title && patterns.net.test(bare(title.fullTitle ?? title.text))
+  const isCost = (column: Column) => matches(column.title, patterns.costs) && !isNet(column)
+  const amounts = withoutSplit(columns.filter((column) => isAmountColumn(column) && !isCost(column)))
   const isNetIfLast = (column: Column) => column === amounts.at(-1) && isPayTitle(column.title)
   const named = amounts.filter(isNet)
   const total = named.at(-1)

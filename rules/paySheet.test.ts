@@ -400,6 +400,7 @@ test('the office chooses the month if people are paid in several', () => {
 test.each<[string, string, Cell[], Cell[]]>([
   ['a later deduction', '', ['应发', '实发工资', '扣房租', '打卡金额'], [5300, 5000, 300, 4700]],
   ['later expenses', '', ['应发', '实发工资', '报销', '合计'], [5300, 5000, 300, 5300]],
+  ['a later bonus in cash', '', ['应发', '实发工资', '现金奖励', '合计'], [5300, 5000, 300, 5300]],
   ['a later loan and expenses', '', ['应发', '实发工资', '借支', '报销', '合计'], [5300, 5000, 500, 300, 4800]],
   ['later amounts without titles', '', ['应发', '实发工资'], [5300, 5000, 300, 4700]],
   ['a later supplement for last month', '', ['应发', '实发工资', '上月补发', '合计'], [5300, 5000, 300, 5300]],

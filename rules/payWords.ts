@@ -36,8 +36,9 @@ export const patterns = {
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
   /** Amounts that the company pays to others. */
   costs: /公司|单位|企业|雇主|成本|残保金/,
-  /** Amounts into which the net pay is split: "现金", "打卡金额", "15日发放". */
-  waysToPay: /[日号次](已?发|发放)|现金|转账|微信|支付宝|银行|卡|对公|个人发放/,
+  /** Amounts into which the net pay is split: "现金", "打卡金额", "15日发放". Unlike these, "现金奖励" adds to it. */
+  waysToPay:
+    /^(其中)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人)(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)|^(\d+[日号]|第.次)(已?发|发放)/,
   earlierPay: /[上下次]个?[月期]实/,
   /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
   numbers: /(^|\D)(号|月份)|日期|^no\b/i,
