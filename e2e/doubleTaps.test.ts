@@ -1,17 +1,17 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
-import { openSamples } from './samples'
+import { openSamples, type Samples } from './samples'
 
 let sun: Phone
-let home: string
+let samples: Samples
 beforeAll(async () => {
   sun = await (await startApp()).phone()
   await sun.signIn('孙芒种')
-  home = `/appr/home/main?teamId=${(await openSamples(sun)).teamOf('appr')}`
+  samples = await openSamples(sun)
 })
 
 async function beginPurchase() {
-  await sun.open(home)
+  await sun.open(`/appr/home/main?teamId=${samples.teamOf('appr')}`)
   await sun.tap('采购')
   await sun.sees('保存为草稿')
   await sun.hasLoaded()
@@ -85,4 +85,16 @@ test('“保存为草稿” can’t be tapped again while the page is closing', 
   )
   await sun.page.touchscreen.tap(x + 5, y + 5)
   await expect.poll(() => sun.page.locator('body').getAttribute('data-hit')).toBe('tapped-place')
+})
+
+test('both taps of a double tap on “+” count at once, and their dots vanish in the cart', async () => {
+  await sun.open(`/crm/prod/pick?teamId=${samples.teamOf('crm')}`)
+  const dots = sun.page.locator('.cart .dot')
+  await sun.doubleTap(sun.page.getByRole('button', { name: '添加定制庆典蛋糕' }), async () => {
+    await sun.sees('已选:1')
+    // This dot has hardly moved: the second tap hits it.
+    expect(await dots.count()).toBe(1)
+  })
+  await sun.sees('已选:2')
+  await expect.poll(() => dots.count()).toBe(0)
 })
