@@ -79,16 +79,20 @@ export default typescript.config(
   {
     files: ['server/**'],
     ignores: ['server/data.ts', 'server/database/**', 'server/testing/**'],
+    rules: noImports(
+      { from: room('app/(?!public/).*'), why: 'The server does without the app.' },
+      {
+        from: '(^|/)database$|^pg$|^@electric-sql/|^drizzle-orm/(pglite|node-postgres)',
+        why: 'Use the `db` that the endpoint is given: a query beside an open transaction freezes the database.',
+        types: true,
+      },
+    ),
+  },
+  {
+    files: ['**/*.ts'],
+    ignores: ['app/**'],
     languageOptions: { parserOptions: { projectService: true } },
     rules: {
-      ...noImports(
-        { from: room('app/(?!public/).*'), why: 'The server does without the app.' },
-        {
-          from: '(^|/)database$|^pg$|^@electric-sql/|^drizzle-orm/(pglite|node-postgres)',
-          why: 'Use the `db` that the endpoint is given: a query beside an open transaction freezes the database.',
-          types: true,
-        },
-      ),
       // A statement that nobody awaits is never sent to the database.
       '@typescript-eslint/no-floating-promises': ['error', { checkThenables: true }],
       '@typescript-eslint/no-misused-promises': ['error', { checksVoidReturn: false }],

@@ -1,7 +1,9 @@
 import { createApp } from 'vue'
-import { handleHotUpdate, routes } from 'vue-router/auto-routes'
+// Import pages and components only after these styles: `.muted` would otherwise override Vant's rules, and shrink the
+// icons at the end of rows.
 import 'vant/es/style/base.css'
 import './style.css'
+import { handleHotUpdate, routes } from 'vue-router/auto-routes'
 import App from './App.vue'
 import { isPhoneApp } from './phone/platform'
 import { HandledError } from './shell/handledError'

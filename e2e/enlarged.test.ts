@@ -75,7 +75,7 @@ function damagedTexts() {
 
 test.each([
   { page: '/stock/report/main', amount: '1234567.89', shows: '¥1,234,567.89' },
-  { page: '/crm/report/salesBizreAmt_month', amount: '1234567.89', shows: '1234567.89' },
+  { page: '/crm/report/salesBizreAmt_month', amount: '1234567.89', shows: '1,234,567.89' },
   { page: '/acct/report/dupont', amount: '1,234,567.89', shows: '1,234,567.89' },
   { page: '/crm/cus/info', amount: '', shows: '签单记录' },
 ])('$page doesn’t break or cut off numbers and tabs on a phone with large text', async ({ page, amount, shows }) => {

@@ -9,3 +9,7 @@ export function reasonText(remark: string) {
   const reason = excerpt(remark, 100)
   return reason && `，理由：${reason}`
 }
+
+/** Joins a name and a quantity: "帐篷2个", but "防尘口罩N95 2个", which would otherwise read as 952 masks. */
+export const withQuantity = (name: string, quantity: string) =>
+  name + (/(?!\p{Script=Han})[\p{L}\p{N}]\p{M}*$/u.test(name) ? ' ' : '') + quantity

@@ -7,6 +7,7 @@ import { maySeeOppt } from '../domain/crm/opportunities'
 import { crmAct, crmAgent, crmDeal, crmMarketAct, crmOppt } from '../tables/crmDeals'
 import { maySeeRecord } from '../domain/crm/records'
 import { countNewWork } from '../domain/crm/reports'
+import { withQuantity } from '../domain/noticeTexts'
 import { settingsOf } from '../domain/teamRecord'
 import { documentKind, type ProductWork } from './types'
 
@@ -65,7 +66,8 @@ export default {
       // Leaves out deals if the team is linked to an inventory team: members then enter them there.
       ...(jxcTeamId ? [] : [['签单', deals, '笔'] as const]),
     ] as const
-    if (figures.some(([, count]) => count)) return figures.map((figure) => figure.join('')).join('，')
+    if (figures.some(([, count]) => count))
+      return figures.map(([name, count, unit]) => withQuantity(name, count + unit)).join('，')
   },
 
   addFirstRecords: (db, teamId) => addFirstEntries(db, teamId, firstEntries),

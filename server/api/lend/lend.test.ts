@@ -167,6 +167,18 @@ test('changing a refused request submits it again, and borrowers can’t change 
   expect((await zhao('/lend/lend/delete', { lendId })).state).toBe('success')
 })
 
+test.each([
+  ['防尘口罩N95', '防尘口罩N95 2件'],
+  ['防尘口罩Ｎ９５', '防尘口罩Ｎ９５ 2件'],
+  ['防尘口罩(N95)', '防尘口罩(N95)2件'],
+  ['保温杯Café', '保温杯Café 2件'],
+  ['保温杯Cafe\u0301', '保温杯Cafe\u0301 2件'],
+])('a notice keeps the name %s apart from the quantity', async (prodName, told) => {
+  const { prodId } = (await lin('/lend/prod/create', { teamId, prodName, prodType: 'ALL', initQty: 5, unit: '件' })).obj
+  await ask(sun, [{ prodId, lendQty: 2 }])
+  expect(sentMessages[0]!.text.split('\n')[0]).toBe(`孙芒种的借用申请等待您审批：${told}`)
+})
+
 test('a request can still be changed if some of its goods were approved with quantity 0', async () => {
   const lines = [drill, paper].map((prodId) => ({ prodId, lendQty: 2 }))
   const { lendId } = (await ask(sun, lines, { ifNeedReturn: 'N' })).obj

@@ -5,7 +5,7 @@ import type { Database } from '../../database'
 import { notify } from '../../external/notices'
 import { lend } from '../../tables/lend'
 import { otherMemberIdsAmong, otherSupervisorIds } from '../members'
-import { reasonText } from '../noticeTexts'
+import { reasonText, withQuantity } from '../noticeTexts'
 import { linesOf, selectRequests } from './requests'
 
 /** Notifies the supervisors of a new request, or its applicant of the decision. */
@@ -35,6 +35,6 @@ function namesOf(lines: Awaited<ReturnType<typeof linesOf>>) {
   const given = lines.filter(({ lendQty }) => lendQty !== '0')
   const first = given
     .slice(0, 3)
-    .map(({ prodName, lendQty, unit }) => prodName + formatUpToFourDecimals(lendQty) + unit)
+    .map(({ prodName, lendQty, unit }) => withQuantity(prodName, formatUpToFourDecimals(lendQty) + unit))
   return first.join('、') + (given.length > 3 ? `等${given.length}种物品` : '')
 }
