@@ -3,14 +3,14 @@ import { bare } from './names'
 import { includesAmount, isWord, type FilledCell } from './sheetCells'
 
 export interface Column {
-  /** The text above the title. */
+  /** The text above the title, such as "11月工资". */
   caption?: string
   /** Undefined for a column without a title. */
   title?: FilledCell
   cells: FilledCell[]
 }
 
-const only = (found: Column[] = []) => (found.length === 1 ? found[0] : undefined)
+const only = (found: Column[]) => (found.length === 1 ? found[0] : undefined)
 export const isAmountColumn = ({ title, cells }: Column) => !matches(title, patterns.numbers) && includesAmount(cells)
 
 /** Finds the column of the net pay. Returns undefined if people may get another amount: the office then chooses. */
@@ -75,15 +75,14 @@ export function findNames(columns: Column[], net?: Column) {
   const coversPaid = ({ cells }: Column) => cells.filter(({ row }) => paid.has(row)).length >= paid.size * 0.75
   const withNames = columns.filter(mayBeNames)
   const possible = withNames.length > 1 ? withNames.filter(coversPaid) : withNames
-  const chosen = possible.filter(({ title }) => title?.isChosen)
   const [sure] = patterns.sureNames
     .map((pattern) => possible.filter(({ title }) => matches(title, pattern)))
     .filter((found) => found.length)
-  const named = possible.filter((column) => column.title?.isNameTitle || areNames(column))
+  const named = possible.filter((column) => column.title?.isNameTitle || looksLikeNames(column))
   // "师傅 | 搭档 | 实发": the first column may have nicknames, which aren't recognised.
   const recognised = named[0] === possible[0] || named.some(({ title }) => title?.isNameTitle) ? named : []
-  const best = chosen.length ? chosen : (sure ?? recognised)
-  return only(best) ?? only(best.filter(areNames))
+  const best = sure ?? recognised
+  return only(best) ?? only(best.filter(looksLikeNames))
 }
 
 /** Returns the rows that pay somebody. Totals don't, nor do rows that are prepared for further people. */
@@ -100,7 +99,7 @@ function findPaidRows(columns: Column[], net?: Column) {
 
 /** Whether a column may have the names of a table's people: words that are mostly different. A few may be namesakes. */
 export function mayBeNames({ title, cells }: Column) {
-  if (!title) return areNames({ cells })
+  if (!title) return looksLikeNames({ cells })
   if (title.isNameTitle) return true
   if (isPayTitle(title) || matches(title, patterns.noNames, patterns.money)) return false
   const words = new Set(cells.filter(isWord).map(({ text }) => text))
@@ -108,7 +107,7 @@ export function mayBeNames({ title, cells }: Column) {
 }
 
 /** Whether most texts of a column look like names, and nearly all of these differ. Jobs such as 安装 look like names, too. */
-export function areNames({ cells }: Pick<Column, 'cells'>) {
+export function looksLikeNames({ cells }: Pick<Column, 'cells'>) {
   const names = cells.filter((cell) => cell.isName)
   return names.length * 2 > cells.length && new Set(names.map(({ text }) => text)).size * 1.25 > names.length
 }

@@ -13,7 +13,10 @@ export interface JoinedColumn {
   parts: (Column | undefined)[]
 }
 
-/** Joins the tables that pay people into one. If that isn't certain, joins all in which the office may find them. */
+/**
+ * Joins the tables that pay people into one. If they aren't certain, joins all tables that may have people, and the office
+ * chooses the columns.
+ */
 export function joinPayLists(tables: Table[]) {
   const { lists, isCertain } = choosePayLists(tables)
   const columns = isCertain ? joinCertainLists(lists) : joinPossibleLists(lists)
@@ -30,10 +33,10 @@ function choosePayLists(tables: Table[]) {
   const ofStaff = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.netIfLast))
   // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
   const lists = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
-  const unpaid = lists[0] && withPeople.find((table) => mayPayMorePeople(table, lists))
-  if (lists[0]?.names && !unpaid)
+  const rival = lists[0] && withPeople.find((table) => mayPayMorePeople(table, lists))
+  if (lists[0]?.names && !rival)
     return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
-  const first = unpaid ?? lists[0]
+  const first = rival ?? lists[0]
   return { lists: first ? [first, ...withPeople.filter((table) => table !== first)] : withPeople, isCertain: false }
 }
 
@@ -108,7 +111,8 @@ function joinColumns(
 
 /** Tells equal titles of several tables apart by the tables' captions: "10月工资 · 实发", "11月工资 · 实发". */
 function withCaptions(joined: JoinedColumn[], tables: Table[]) {
-  const captionOf = ({ parts }: JoinedColumn) => tables[parts.findIndex(Boolean)]!.caption
+  const captionOf = ({ parts }: JoinedColumn) =>
+    tables[parts.findIndex(Boolean)]!.columns.find(({ caption }) => caption)?.caption
   return joined.map((column) => {
     const captions = joined.filter(({ title }) => title === column.title).map(captionOf)
     const caption = new Set(captions).size > 1 && captionOf(column)

@@ -30,6 +30,8 @@ const [zhang, li] = [
 ]
 test.each([
   ['units under the titles', [['', '(天)', '(元)', '(元)'], zhang]],
+  ['explanations', [['必填', '合同天数', '可不填', '自动计算实发'], zhang]],
+  ['the sum of a department', [zhang, ['二车间', '共3人', '', '实发17400元'], li]],
   ['a department before its people', [['一车间', '', '负责人：王芳', ''], zhang]],
   ['the leader of a department between people', [zhang, ['二组', '组长', '张三', ''], li]],
   ['the size of a department between people', [zhang, ['二车间', '人数', '5人', ''], li]],
@@ -322,6 +324,32 @@ test.each<[string, Cell[][], MergedCells[]?]>([
     ],
     [wide(0, 2, 0)],
   ],
+  [
+    'another order of columns below a title that looks like a name',
+    [
+      ['姓名', '天数', '底薪', '实发'],
+      ['张伟', 22, 3000, 5000],
+      ['牧工', '天数', '实发', '底薪'],
+      ['李娜', 20, 4000, 2000],
+    ],
+  ],
+  [
+    '实发 above words and amounts',
+    [
+      ['姓名', '实发', ''],
+      ['张伟', '现金', 5000],
+      ['李娜', '转账', 4000],
+    ],
+    [wide(1, 2, 0)],
+  ],
+  [
+    'next month’s list, which is still empty',
+    beside(coaches, [
+      ['姓名', '实发'],
+      ['张伟', ''],
+      ['李娜', ''],
+    ]),
+  ],
   ['letters below the titles', [coaches[0]!, ['A', 'B', 'C'], ...coaches.slice(1)]],
   ['English titles below the others', [['姓名', '底薪', '实发'], ['Name', 'Basic', 'Net Pay'], ...coaches.slice(1)]],
   [
@@ -388,6 +416,15 @@ test('if names aren’t recognised, the office chooses them, and other people ca
   expect(paymentsOf(sheet, { ...columns, userNameField: '司机' })).toEqual({ 买买提: '5000', 古丽: '4000' })
   expect(paymentsOf(sheet, { ...columns, userNameField: '姓名' })).toEqual({})
   expect(guessColumns(readPaySheet(beside(customers, drivers), [], undefined, '司机')).userNameField).toBe('司机')
+})
+
+test('the office chooses the names if only their partners’ are recognised', () => {
+  const sheet = readPaySheet([
+    ['师傅', '搭档', '实发'],
+    ['螺丝王', '张伟', 5000],
+    ['千斤顶', '李娜', 4000],
+  ])
+  expect(guessColumns(sheet)).toEqual({ userNameField: '', payAmtField: '实发' })
 })
 
 test('the office chooses the month if people are paid in several', () => {

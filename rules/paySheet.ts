@@ -16,7 +16,7 @@ import { fillRows, includesAmount, textsOf, type Cell, type MergedCells, type Ro
  *    chooses the columns. Even then, amounts of one table never reach people of another.
  * 6. salary.ts makes payslips from the rows, and leaves out totals.
  *
- * A new word belongs in payWords.ts, a new surname in personNames.ts.
+ * New words for titles and totals belong in payWords.ts, new surnames in personNames.ts.
  */
 
 /** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
@@ -25,7 +25,7 @@ export interface PaySheet {
   titles: string[]
   /** For each title, whether its column may have the names or the net pay. */
   kinds: ColumnKind[]
-  /** The people's rows, then other tables' rows with amounts. The latter have their cells after the last titled column. */
+  /** The people's rows, then other tables' rows with amounts. These are empty below `titles`: their cells follow after them. */
   rows: string[][]
   /** The cells from which `rows` was made. */
   sources: Row[]

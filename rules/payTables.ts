@@ -1,4 +1,4 @@
-import { areNames, findNames, findNetPay, isAmountColumn, mayBeNames, type Column } from './payColumns'
+import { looksLikeNames, findNames, findNetPay, isAmountColumn, mayBeNames, type Column } from './payColumns'
 import { endsOf, findTitles, markNames } from './payTitles'
 import { isPayTitle, matches, patterns } from './payWords'
 import { looksLikeName } from './personNames'
@@ -6,8 +6,6 @@ import type { FilledCell, Row } from './sheetCells'
 
 /** A table in a pay sheet. */
 export interface Table {
-  /** The text above the table, such as "11月工资". */
-  caption?: string
   /** From left to right, without empty ones. */
   columns: Column[]
   /** The columns of the people's names and their net pay, if they are certain. */
@@ -19,40 +17,38 @@ export interface Table {
 export function findTables(rows: Row[], nameTitle: string): Table[] {
   markNames(rows, nameTitle)
   const begun: Column[][] = []
-  /** For each column of the sheet, the column of the last table that has begun there. */
-  const above: Column[] = []
+  /** For each column of the sheet, the column of the table to which its cells belong so far. */
+  const openColumns: Column[] = []
   for (const [index, row] of rows.entries()) {
-    const titles = findTitles(rows, index, above)
-    for (const cell of row) if (cell && !cell.isTitle) above[cell.column]?.cells.push(cell)
+    const titles = findTitles(rows, index, openColumns)
+    for (const cell of row) if (cell && !cell.isTitle) openColumns[cell.column]?.cells.push(cell)
     if (!titles.length) continue
-    const [start, end] = endsOfTable(titles, rows.slice(index + 1, index + 6), above)
+    const [start, end] = endsOfTable(titles, rows.slice(index + 1, index + 6), openColumns)
     for (let column = start; column <= end; column++)
-      above[column] = { caption: rows[index - 1]?.[column]?.text, title: titles[column], cells: [] }
-    begun.push(above.slice(start, end + 1))
+      openColumns[column] = { caption: rows[index - 1]?.[column]?.text, title: titles[column], cells: [] }
+    begun.push(openColumns.slice(start, end + 1))
   }
   const tables = begun.map(withMergedTitles).flatMap(separate)
   const written = tables.filter((columns) => columns.some(({ cells }) => cells.length))
-  const found = written.map(readTable)
   repeatHeadings(written)
-  return found
+  return written.map(readTable)
 }
 
 /** Returns the first and the last column of a table. Some titles may be missing there. */
-function endsOfTable(titles: Row, below: Row[], above: Column[]) {
+function endsOfTable(titles: Row, below: Row[], openColumns: Column[]) {
   let [start, end] = endsOf(titles)
   // Small firms may leave out the title above the names.
-  if (start > 0 && !above[start - 1] && looksLikeName(below[0]?.[start - 1]?.text ?? '')) start--
+  if (start > 0 && !openColumns[start - 1] && looksLikeName(below[0]?.[start - 1]?.text ?? '')) start--
   // Amounts after the last title may be a loan and the rest of the wage.
-  while (!above[end + 1]?.title && below.some((row) => row[end + 1]?.isAmount)) end++
+  while (!openColumns[end + 1]?.title && below.some((row) => row[end + 1]?.isAmount)) end++
   return [start, end] as const
 }
 
 function readTable(columns: Column[]): Table {
-  const caption = columns.find((column) => column.caption)?.caption
   // "部门 | 负责人 | 人数 | 实发": such a table pays nobody.
-  if (columns.some(({ title }) => matches(title, patterns.sums))) return { caption, columns }
+  if (columns.some(({ title }) => matches(title, patterns.headcount))) return { columns }
   const net = findNetPay(columns)
-  return { caption, columns, names: findNames(columns, net), net }
+  return { columns, names: findNames(columns, net), net }
 }
 
 /** Pages often repeat the titles, but not the headings above the first ones. */
@@ -94,11 +90,11 @@ function separate(columns: Column[]) {
 
 const isEmpty = (column: Column | undefined) => !column?.title && !column?.cells.length
 const hasNamesAndPay = (columns: Column[]) => columns.some(mayBeNames) && columns.some(({ title }) => isPayTitle(title))
-const hasNameTitle = ({ title }: Column) => !!title?.isChosen || matches(title, ...patterns.sureNames)
+const hasSureNameTitle = ({ title }: Column) => matches(title, ...patterns.sureNames)
 
 function beginsBeside([column]: Column[], current: Column[]) {
-  if (hasNamesAndPay(current) && mayBeNames(column!) && areNames(column!)) return true
-  return hasNameTitle(column!) && current.some(mayBeNames) && current.some(isAmountColumn)
+  if (hasNamesAndPay(current) && mayBeNames(column!) && looksLikeNames(column!)) return true
+  return hasSureNameTitle(column!) && current.some(mayBeNames) && current.some(isAmountColumn)
 }
 
 /**
@@ -110,7 +106,7 @@ function beginsAfterGap(columns: Column[], current: Column[]) {
   const gap = columns.findIndex(isEmpty)
   const next = gap < 0 ? columns : columns.slice(0, gap)
   const first = next.find((column) => mayBeNames(column) || isAmountColumn(column))
-  return (current.length > 1 && next.some(hasNameTitle)) || (!!first && mayBeNames(first))
+  return (current.length > 1 && next.some(hasSureNameTitle)) || (!!first && mayBeNames(first))
 }
 
 /** Removes the last columns of a table if they number the people of the next one: "实发 | 序号 | 姓名". */

@@ -10,27 +10,27 @@ import { includesAmount, isWord, type FilledCell, type Row } from './sheetCells'
 export function markNames(rows: Row[], nameTitle: string) {
   /** Words below "姓名" anywhere in the sheet: another table may name the same people below another title. */
   const known = new Set<string>()
-  const above: Row = []
+  /** For each column of the sheet, the last title above names. */
+  const nameTitles: Row = []
   const cells = rows.flat().filter((cell) => !!cell)
   for (const cell of cells) {
-    cell.isChosen = cell.text === nameTitle
-    cell.isNameTitle = cell.isChosen || matches(cell, ...patterns.sureNames, patterns.names)
-    if (cell.isNameTitle) above[cell.column] = cell
-    else if (above[cell.column] && isWord(cell)) known.add(comparableName(cell.text))
+    cell.isNameTitle = cell.text === nameTitle || matches(cell, ...patterns.sureNames, patterns.names)
+    if (cell.isNameTitle) nameTitles[cell.column] = cell
+    else if (nameTitles[cell.column] && isWord(cell)) known.add(comparableName(cell.text))
   }
   for (const cell of cells) cell.isName = known.has(comparableName(cell.text)) || looksLikeName(cell.text)
 }
 
 /**
- * Returns the titles of the tables that begin in the row at `index`, and marks their cells. `above` has the columns of the
- * tables that have begun before.
+ * Returns the titles of the tables that begin in the row at `index`, and marks their cells. For each column of the sheet,
+ * `openColumns` has the column of the table above to which its cells belong so far.
  */
-export function findTitles(rows: Row[], index: number, above: { title?: FilledCell }[]): Row {
+export function findTitles(rows: Row[], index: number, openColumns: { title?: FilledCell }[]): Row {
   const row = rows[index]!
   // A title that is merged with cells below it begins no other table there.
   for (const cell of row) if (cell?.isRepeated) cell.isTitle = rows[index - 1]?.[cell.column]?.isTitle
   const below = rows.slice(index + 1, index + 6)
-  const isNameBelow = ({ text, column }: FilledCell) => !!above[column]?.title?.isNameTitle && looksLikeName(text)
+  const isNameBelow = ({ text, column }: FilledCell) => !!openColumns[column]?.title?.isNameTitle && looksLikeName(text)
   const isRightBelow = ({ column }: FilledCell) => !!rows[index - 1]?.[column]?.isTitle
   // A row right below the titles explains them, unless it has a title for names: "必填 | 合同工资 | 自动计算实发".
   const runs = runsOf(row, below).filter(
@@ -40,7 +40,7 @@ export function findTitles(rows: Row[], index: number, above: { title?: FilledCe
   const isWhole = runs.flat().length > 2 && !includesAmount(row) && areTitles(runs.flat(), below)
   if (!isWhole && !runs.some((run) => areTitles(run, below))) return []
   // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
-  const isNew = ({ column }: FilledCell) => !above[column]
+  const isNew = ({ column }: FilledCell) => !openColumns[column]
   const titled = runs.filter((run) => areTitles(run, below) || run.some(isKnownTitle) || run.every(isNew))
   return withSubtitles(withHeadings(markTitles(row, titled.length ? titled : runs), rows, index), below)
 }
@@ -56,7 +56,7 @@ function areRemarks(run: Run, isNameBelow: (cell: FilledCell) => boolean) {
   if (run.some(({ text }) => /^[-—/]+$|\d{3}元/.test(text))) return true
   // "张伟 | 产假 | 工资未到手" is about somebody on leave. In "牧工 | 天数 | 实发", the title 牧工 only looks like a name.
   const aboutMoney = run.filter((cell) => matches(cell, patterns.money))
-  return run.some(isNameBelow) && aboutMoney.length < 2 && !run.some((cell) => matches(cell, patterns.plainPay))
+  return run.some(isNameBelow) && aboutMoney.length < 2 && !run.some((cell) => matches(cell, patterns.payBesideNames))
 }
 
 /** Marks cells as titles and returns their row without the other cells. */
@@ -78,8 +78,7 @@ function runsOf(row: Row, below: Row[]) {
     end = cell.column + (cell.columns ?? 1)
   }
   // "张伟 | 员工 | 5000": a single known word beside an amount is somebody's job.
-  const isBesideAmount = ({ column }: FilledCell) =>
-    [row[column - 1], row[column + 1]].some((cell) => cell?.isAmount && !isDay(cell, row))
+  const isBesideAmount = ({ column }: FilledCell) => [row[column - 1], row[column + 1]].some((cell) => cell?.isAmount)
   const mayBeTitles = (run: Run) => !run.some(isBesideAmount) || run.filter(isKnownTitle).length > 1
   return runs.filter((run) => mayBeTitles(run) && !run.every((cell) => matches(cell, patterns.captions)))
 }
@@ -100,10 +99,10 @@ function withHeadings(titles: Row, rows: Row[], index: number, [start, end] = en
   // A wide text above the first column describes the whole table.
   const isHeading = (cell: FilledCell | undefined, column: number) =>
     column >= start + (isWide(cell) ? 1 : 0) && column <= end && !matches(cell, patterns.captions)
-  const above = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
+  const headings = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
-  if (!above.some(isWide) || includesAmount(above)) return titles
-  return underHeadings(withHeadings(above, rows, index - 1, [start, end]), titles)
+  if (!headings.some(isWide) || includesAmount(headings)) return titles
+  return underHeadings(withHeadings(headings, rows, index - 1, [start, end]), titles)
 }
 
 /** Adds titles that stand below a shared heading in the next rows. */
@@ -140,4 +139,4 @@ function headingOver(column: number, above: Row, titles: Row) {
   return (isWide(heading) || titles[start]) && column < start + columns ? heading : undefined
 }
 
-const isKnownTitle = (cell: FilledCell) => cell.isNameTitle || (isPayTitle(cell) && cell.text !== '工资')
+const isKnownTitle = (cell: FilledCell) => cell.isNameTitle || isPayTitle(cell)

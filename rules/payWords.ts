@@ -9,11 +9,12 @@ const partsOfPay = '奖|提成|绩效|考核|补[贴助]|津贴'
 const money = '总?(工资|薪|课?酬|劳务费|金额|[数额款钱计]($|[^\\p{Script=Han}]))|[合小]计'
 
 /**
- * The words by which pay sheets are read. If the office is asked about a common title, its word may be missing here.
- * The patterns ignore blanks. A remark may follow, as in "*姓名（必填）".
+ * The words by which pay sheets are read. If the office is asked about a common title, its word may be missing here: new
+ * words for the net pay belong in `net`, or in `netIfLast` if they may also mean the gross pay. Texts are matched without
+ * their blanks. A remark may follow, as in "*姓名（必填）".
  */
 export const patterns = {
-  /** Titles above the names of a table's people, the most certain first. */
+  /** Titles above the names of a table's people. The first pattern that matches wins: in "员工 | 姓名", this is 姓名. */
   sureNames: [/^\*?(员工|职工)?(姓名|名字|名称)(\(\D*\))?[*:]?$/, /^\*?员工(\(\D*\))?[*:]?$/],
   names: new RegExp(`^(?!.*(${otherPeople})).*姓名|^\\*?户名|^(employee|full|staff)?name`, 'i'),
   /** Titles above words that are no names, or name somebody else than the person in the row. */
@@ -31,8 +32,8 @@ export const patterns = {
   ),
   /** Like `netIfLast`, but customers' payments may have these titles, too. */
   netOrCustomers: /^(?!.*累计).*(实付|实得(?!.*分))/,
-  /** Complete titles of pay, without further words. */
-  plainPay: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
+  /** Titles of pay that never occur in remarks about a person, unlike "工资未到手". */
+  payBesideNames: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
   /** Amounts that the company pays to others. */
   costs: /公司|单位|企业|雇主|成本|残保金/,
@@ -43,14 +44,18 @@ export const patterns = {
   /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
   numbers: /(^|\D)(号|月份)|日期|^no\b/i,
   /** Titles of tables that have sums instead of people. */
-  sums: /^(员工|在岗)?人数/,
+  headcount: /^(员工|在岗)?人数/,
   /** Words in rows that add up others. */
   total: /[合小总共]计|汇总|总共/,
+  /** Words for totals to the left of the names, where "数据汇总组" is a department. */
+  totalBeforeName: /([合小总共]计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u,
+  /** Words for totals that somebody has signed in the column of names. Unlike these, "共计26天" is about a person. */
+  totalAfterName: /^([合小总共]计|总额):?$/,
   /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
   captions: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
 }
 
-export const matches = (cell: FilledCell | undefined, ...patterns: RegExp[]) =>
-  !!cell && patterns.some((pattern) => pattern.test(bare(cell.text)))
+export const matches = (cell: FilledCell | undefined, ...sought: RegExp[]) =>
+  !!cell && sought.some((pattern) => pattern.test(bare(cell.text)))
 export const isPayTitle = (cell: FilledCell | undefined) =>
   matches(cell, patterns.net, patterns.netIfLast, patterns.netOrCustomers)

@@ -3,7 +3,8 @@ import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
 import { parsePay, type PayColumns, type PaySheet } from './paySheet'
-import { isWord } from './sheetCells'
+import { matches, patterns } from './payWords'
+import { isWord, type FilledCell, type Row } from './sheetCells'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -18,7 +19,10 @@ export interface PersonPay {
   /** Index of the row in the spreadsheet. */
   row: number
   isHidden: boolean
-  /** Whether the row adds up people above. It then pays nobody, unless it is the boss's. */
+  /**
+   * Whether the row adds up people above. The row of a boss who earns as much as all of them looks the same, so that the
+   * office can still tick it.
+   */
   isTotal: boolean
 }
 
@@ -36,9 +40,7 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     const source = sources[index]!
     const [name, pay] = [source[nameColumn], source[amountColumn]]
     const payAmt = pay && !Number.isNaN(pay.value) && parsePay(toFixedDecimals(pay.value, 2))
-    const isTotal =
-      isNamedTotal(name?.text ?? '', textsBetween(source, -1, name?.column ?? Infinity)) ||
-      (!name?.hasSeveralRows && isSignedTotal(textsBetween(source, name?.column, pay?.column)))
+    const isTotal = isNamedTotal(source, name, pay)
     const isPerson = name && !isTotal
     const { row } = source.find(Boolean)!
     if (isTotal) summed.push({ row, figures: [] })
@@ -55,11 +57,21 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   return { lines, furtherRows, leftOut }
 }
 
-/** Texts between two columns of the spreadsheet. In the joined table, further lists may have their columns elsewhere. */
-const textsBetween = (row: PaySheet['sources'][number], one = NaN, other = NaN) =>
-  row.flatMap((cell) =>
-    cell && cell.column > Math.min(one, other) && cell.column < Math.max(one, other) ? cell.text : [],
+/** Whether a row says that it adds up others, even if somebody has signed in the column of names. */
+function isNamedTotal(row: Row, name?: FilledCell, pay?: FilledCell) {
+  const before = cellsBetween(row, -1, name?.column ?? Infinity)
+  // If a person has several rows, "合计" stands in that of the person's own total.
+  const after = name?.hasSeveralRows ? [] : cellsBetween(row, name?.column, pay?.column)
+  return (
+    matches(name, patterns.total) ||
+    before.some((cell) => matches(cell, patterns.totalBeforeName)) ||
+    after.some((cell) => matches(cell, patterns.totalAfterName))
   )
+}
+
+/** Cells between two columns of the spreadsheet. In the joined table, further lists may have their columns elsewhere. */
+const cellsBetween = (row: Row, one = NaN, other = NaN) =>
+  row.filter((cell) => cell && cell.column > Math.min(one, other) && cell.column < Math.max(one, other))
 
 /** The row of a person, or of a total that says so. */
 interface SummedRow {
@@ -97,12 +109,12 @@ function summable(above: SummedRow[]) {
 
 /**
  * Whether a row is the total of others. A net pay that equals their sum may be a coincidence: all other figures must be
- * sums, too, unless there are several people and whoever has signed also has a row of their own. Somebody with two jobs
- * may earn as much in one of them as the only colleague above.
+ * sums, too, unless there are several people and whoever has signed also has a row of their own.
  */
 function addsUp({ figures, words }: SummedRow, others: SummedRow[], hasOwnRow: boolean) {
   const paid = others.filter(({ figures }) => figures[0]).length
-  const hasJob = others.some((other) => other.words?.some((isWord, column) => isWord && words?.[column]))
+  // Somebody with two jobs may earn as much in one of them as the only colleague above.
+  const hasJob = others.some((other) => other.words?.some((hasWord, column) => hasWord && words?.[column]))
   if (!paid || (paid === 1 && (!hasOwnRow || hasJob))) return false
   const compared = paid > 1 && hasOwnRow ? figures.slice(0, 1) : figures
   return compared.every((figure, column) => {
@@ -183,18 +195,6 @@ function netPayText(text: string, payAmt: Money) {
   const shown = parseDecimal(text)
   return shown && !compare(shown, payAmt) ? text : formatMoney(payAmt)
 }
-
-/**
- * Recognises a row of totals by a word such as "小计", in the name or in a cell to its left. On the left, the word must
- * not be part of a longer name: "数据汇总组" is a department.
- */
-const isNamedTotal = (name: string, before: string[]) =>
-  /合计|总计|小计|共计|汇总/.test(bare(name)) ||
-  before.some((cell) => /(合计|总计|小计|共计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u.test(bare(cell)))
-
-/** Recognises a row of totals in which somebody has signed in the column of names. */
-const isSignedTotal = (cellsBeforePay: string[]) =>
-  cellsBeforePay.some((cell) => /^(合计|小计|总计|总额):?$/.test(bare(cell)))
 
 /** Returns each name's member id, or "" if the name is unknown or occurs twice in `names` or `members`. */
 export function findMemberIds(names: readonly string[], members: readonly { userId: string; userName: string }[]) {

@@ -37,12 +37,10 @@ export interface FilledCell {
   isRepeated?: boolean
   /** Whether the text is a number that may be an amount. Numbers of accounts are too long. */
   isAmount: boolean
-  /** Whether the text may be a person's name. `markNames` sets this, `isNameTitle` and `isChosen`. */
+  /** Whether the text may be a person's name. `markNames` sets this and `isNameTitle`. */
   isName?: boolean
   /** Whether the text is a title above names. */
   isNameTitle?: boolean
-  /** Whether the person has pointed out this title. */
-  isChosen?: boolean
   /** Whether the text is the title of a column. `findTitles` sets this. */
   isTitle?: boolean
   /** For a column title below headings: all of them, such as "扣款 · 社保". */

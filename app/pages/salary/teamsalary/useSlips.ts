@@ -132,8 +132,7 @@ export function useSlips(source: () => Source) {
       const notSent = all.filter((cells) => isLeftOut(cells) || !ownerOf(cells))
       const found = [...unpaid, ...notSent].filter((cells) => isMissing(cells[nameColumn]))
       for (const cells of found) missing.delete(comparableName(cells[nameColumn]!))
-      const inUnreadLists = unpaid.flatMap((cells) => cells.slice(titles.length))
-      const beside = [...textsBesideAmounts, ...inUnreadLists].filter((text) => isMissing(text))
+      const beside = textsBesideAmounts.filter(isMissing)
       return [
         ...found.map((cells) => cells[nameColumn]! + (cells[amountColumn] && `（${cells[amountColumn]}）`)),
         ...new Set(beside),
