@@ -194,6 +194,12 @@ test('somebody’s second job isn’t a total if it pays as much as the only col
   expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
+test('whoever earns as much as all people above is no total if “合计” includes them', () => {
+  const amounts = { 小顾: 1500, 小崔: 1500, 老康: 3000, 孙芒种: 6000, 吴霜降: 2200, 合计: 14200 }
+  const sheet = readPaySheet([['姓名', '实发'], ...Object.entries(amounts)])
+  expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
+})
+
 test('people since a subtotal are a department', () => {
   const rows = [
     ['销售部', '张伟', 5000],

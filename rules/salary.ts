@@ -43,7 +43,7 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     const isTotal = isNamedTotal(source, name, pay)
     const isPerson = name && !isTotal
     const { row } = source.find(Boolean)!
-    if (isTotal) summed.push({ row, figures: [] })
+    if (isTotal) summed.push({ row, total: pay?.value, figures: [] })
     if (isPerson && payAmt) {
       const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
       const line = { userName: name.text, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
@@ -77,6 +77,8 @@ const cellsBetween = (row: Row, one = NaN, other = NaN) =>
 interface SummedRow {
   row: number
   line?: PersonPay
+  /** The net amount of a total. */
+  total?: number
   /** For each column except that of the names, whether the row has a word there, such as a job. */
   words?: boolean[]
   /** The net pay, then the numbers in all cells. NaN stands for other cells. */
@@ -91,8 +93,18 @@ function markTotals(rows: SummedRow[]) {
   rows.sort((one, other) => one.row - other.row)
   for (const [index, row] of rows.entries()) {
     const hasOwnRow = times.get(nameIn(row))! > 1
-    if (row.line) row.line.isTotal = summable(rows.slice(0, index)).some((others) => addsUp(row, others, hasOwnRow))
+    const mayBeTotal = !!row.line && summable(rows.slice(0, index)).some((others) => addsUp(row, others, hasOwnRow))
+    if (mayBeTotal) row.line!.isTotal = !isPartOfTotal(rows, index)
   }
+}
+
+/** Whether a total further down shows that a row is a person's: it only adds up if this row is included. */
+function isPartOfTotal(rows: SummedRow[], index: number) {
+  const people = rows.map(({ line }) => (line && !line.isTotal ? Number(line.payAmt) : 0))
+  return rows.some(({ total }, end) => {
+    const sum = people.slice(0, end).reduce((sum, pay) => sum + pay, 0)
+    return end > index && !!total && Math.abs(sum - total) < end * 0.0051
+  })
 }
 
 /** Returns the groups of rows that a total may add up. It may leave out hidden people. */
