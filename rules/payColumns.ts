@@ -23,10 +23,22 @@ export function findNetPay(columns: Column[]) {
   const total = named.at(-1)
   // "银行实发 | 现金实发 | 实发合计"
   const hasTotal = total && isSumOf(total, named.slice(0, -1))
-  // "实发补贴 | 税后工资": either may be the net pay. Next month's column may still be empty.
+  // "实发补贴 | 税后工资": either may be the net pay.
   const possible = amounts.filter((column) => isNet(column) || isNetIfLast(column))
-  const net = hasTotal ? total : (only(possible) ?? (possible.length ? undefined : only(columns.filter(isNet))))
+  // Next month's column may still be empty.
+  const others = () => only(columns.filter(isNet)) ?? productOf(amounts)
+  const net = hasTotal ? total : possible.length ? only(possible) : others()
   return net && isCorrected(net, amounts) ? undefined : net
+}
+
+/** "钟点工 | 小时 | 单价 | 金额": returns the last of three amounts if it is the product of the others. */
+function productOf(amounts: Column[]) {
+  const [one, other, product] = amounts
+  if (!one || !other || !product || amounts.length > 3) return undefined
+  // With a factor of 1, the amounts may be equal by chance.
+  const rows = product.cells.filter(({ row }) => amountIn(one, row) > 1 && amountIn(other, row) > 1)
+  const isProduct = rows.every(({ row, value }) => isEqual(value, amountIn(one, row) * amountIn(other, row)))
+  return rows.length && isProduct ? product : undefined
 }
 
 const amountIn = ({ cells }: Column, row: number) => cells.find((cell) => cell.row === row)?.value || 0

@@ -1,7 +1,7 @@
 import { comparableName, countEach } from './names'
 import { isAmountColumn, mayBeNames, type Column } from './payColumns'
 import type { Table } from './payTables'
-import { matches, patterns } from './payWords'
+import { isPayTitle, matches, patterns } from './payWords'
 
 /** What a column has, as far as this is probable. */
 export type ColumnKind = 'names' | 'net' | undefined
@@ -30,9 +30,15 @@ function choosePayLists(tables: Table[]) {
   const withPeople = tables.filter(({ columns }) => columns.some(mayBeNames))
   withPeople.sort((one, other) => size(other) - size(one))
   const paying = withPeople.filter(({ net }) => net)
-  const ofStaff = paying.filter(({ net }) => matches(net!.title, patterns.net, patterns.netIfLast))
+  const ofStaff = paying.filter(({ net }) => !matches(net!.title, patterns.netOrCustomers))
   // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
-  const lists = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
+  const probable = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
+  const titled = probable.filter(({ net }) => isPayTitle(net!.title))
+  // "姓名 | 件数 | 单价 | 金额" may only explain the pay of people in another list.
+  const paid = peopleIn(titled)
+  const lists = probable.filter(
+    (table) => titled.includes(table) || ![...peopleIn([table])].some((name) => paid.has(name)),
+  )
   const rival = lists[0] && withPeople.find((table) => mayPayMorePeople(table, lists))
   if (lists[0]?.names && !rival)
     return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
@@ -40,16 +46,18 @@ function choosePayLists(tables: Table[]) {
   return { lists: first ? [first, ...withPeople.filter((table) => table !== first)] : withPeople, isCertain: false }
 }
 
+/** Returns the names in the tables, as far as their columns of names are known. */
+function peopleIn(tables: Table[]) {
+  const cells = tables.flatMap(({ names }) => names?.cells ?? [])
+  return new Set(cells.filter((cell) => !matches(cell, patterns.total)).map(({ text }) => comparableName(text)))
+}
+
 /** "姓名 | 底薪 | 提成 | 合计" may be the staff's pay, and the only list with 实发工资 that of a few temporary workers. */
 function mayPayMorePeople(table: Table, lists: Table[]) {
-  const namesIn = ({ names }: Table) =>
-    names?.cells.flatMap((cell) => (matches(cell, patterns.total) ? [] : comparableName(cell.text))) ?? []
-  const paid = new Set(lists.flatMap(namesIn))
-  const others = new Set(namesIn(table).filter((name) => !paid.has(name)))
-  const last = table.columns.filter(isAmountColumn).at(-1)
-  return (
-    !table.net && others.size > lists.flatMap(({ net }) => net!.cells).length && matches(last?.title, patterns.money)
-  )
+  const isAboutMoney = table.columns.some((column) => isAmountColumn(column) && matches(column.title, patterns.money))
+  const paid = peopleIn(lists)
+  const others = [...peopleIn([table])].filter((name) => !paid.has(name))
+  return !table.net && isAboutMoney && others.length > lists.flatMap(({ net }) => net!.cells).length
 }
 
 /** Joins the columns of names, those of the net pay, and those with the same title. */

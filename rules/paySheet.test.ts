@@ -343,6 +343,17 @@ test.each<[string, Cell[][], MergedCells[]?]>([
     [wide(1, 2, 0)],
   ],
   [
+    'piece work that explains the pay',
+    beside(
+      [
+        ['姓名', '件数', '单价', '金额'],
+        ['张伟', 100, 20, 2000],
+        ['李娜', 100, 20, 2000],
+      ],
+      coaches,
+    ),
+  ],
+  [
     'next month’s list, which is still empty',
     beside(coaches, [
       ['姓名', '实发'],
@@ -374,12 +385,12 @@ test.each<[string, Cell[][], MergedCells[]?]>([
   expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '4000' })
 })
 
-test('hourly workers below the staff are paid by their own titles', () => {
+test.each(['工资', '金额'])('hourly workers below the staff are paid by their own title “%s”', (title) => {
   const staff = [
     ['姓名', '底薪', '实发'],
     ['张伟', 3000, 5000],
   ]
-  const sheet = readPaySheet([...staff, ['钟点工', '小时', '时薪', '工资'], ['李娜', 40, 30, 1200]])
+  const sheet = readPaySheet([...staff, ['钟点工', '小时', '时薪', title], ['李娜', 40, 30, 1200]])
   expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '1200' })
 })
 

@@ -31,7 +31,7 @@ export const patterns = {
       `|^(?!.*(${otherMonths}|奖|提成|[天件次节量]|时$)).*实[发领拿]`,
   ),
   /** Like `netIfLast`, but customers' payments may have these titles, too. */
-  netOrCustomers: /^(?!.*累计).*(实付|实得(?!.*分))/,
+  netOrCustomers: /^(?!.*累计).*(实付(?!工资)|实得(?!.*分))/,
   /** Titles of pay that never occur in remarks about a person, unlike "工资未到手". */
   payBesideNames: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,

@@ -126,8 +126,8 @@ function summable(above: SummedRow[]) {
 function addsUp({ figures, words }: SummedRow, others: SummedRow[], hasOwnRow: boolean) {
   const paid = others.filter(({ figures }) => figures[0]).length
   // Somebody with two jobs may earn as much in one of them as the only colleague above.
-  const hasJob = others.some((other) => other.words?.some((hasWord, column) => hasWord && words?.[column]))
-  if (!paid || (paid === 1 && (!hasOwnRow || hasJob))) return false
+  const hasJob = () => others.some((other) => other.words?.some((hasWord, column) => hasWord && words?.[column]))
+  if (!paid || (paid === 1 && (!hasOwnRow || hasJob()))) return false
   const compared = paid > 1 && hasOwnRow ? figures.slice(0, 1) : figures
   return compared.every((figure, column) => {
     const sum = others.reduce((total, { figures }) => total + (figures[column] || 0), 0)
