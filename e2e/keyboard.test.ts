@@ -29,11 +29,18 @@ test('leave is applied for, and a file is searched for, with the keyboard alone'
   await phone.hasLoaded()
 
   await moveTo('请假类型 请选择')
-  await key('Enter')
-  await phone.sees('事假')
-  await key('Escape')
-  await phone.sees('请选择')
-  await isFocused('请假类型 请选择')
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Animation.enable')
+  // At speed 0, Esc closes the sheet before it has moved, as it may on a busy phone.
+  for (const playbackRate of [0, 1]) {
+    await browser.send('Animation.setPlaybackRate', { playbackRate })
+    await key('Enter')
+    await phone.sees('事假')
+    await isFocused('请选择')
+    await key('Escape')
+    await phone.sees('请选择')
+    await isFocused('请假类型 请选择')
+  }
   await key('Enter')
   await moveTo('年假')
   await key('Space')
