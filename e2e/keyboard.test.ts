@@ -68,15 +68,16 @@ test('leave is applied for, and a file is searched for, with the keyboard alone'
   await moveTo('小满文件柜')
   await key('Enter')
   await isFocused('小满文件柜')
-  await moveTo('搜索文件')
-  await key('Enter')
-  await isFocused('输入关键字')
-  await page.keyboard.type('没有的')
+  // Requests may still escape a new route until the page has answered a question, here that of `moveTo`.
   await page.route('**/filing/file/getList', async (route) => {
     // Screen readers announce a text only if it appears inside an element that was there before.
     await page.evaluate(() => document.querySelector('.page:not(.under) [role=status]')!.setAttribute('id', 'early'))
     await route.continue()
   })
+  await moveTo('搜索文件')
+  await key('Enter')
+  await isFocused('输入关键字')
+  await page.keyboard.type('没有的')
   await key('Enter')
   await expect.poll(() => page.locator('#early').innerText()).toBe('没有数据')
 })
