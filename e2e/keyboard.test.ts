@@ -29,11 +29,18 @@ test('leave is applied for, and a file is searched for, with the keyboard alone'
   await phone.hasLoaded()
 
   await moveTo('请假类型 请选择')
-  await key('Enter')
-  await phone.sees('事假')
-  await key('Escape')
-  await phone.sees('请选择')
-  await isFocused('请假类型 请选择')
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('Animation.enable')
+  // At speed 0, Esc closes the sheet before it has moved, as it may on a busy phone.
+  for (const playbackRate of [0, 1]) {
+    await browser.send('Animation.setPlaybackRate', { playbackRate })
+    await key('Enter')
+    await phone.sees('事假')
+    await isFocused('请选择')
+    await key('Escape')
+    await phone.sees('请选择')
+    await isFocused('请假类型 请选择')
+  }
   await key('Enter')
   await moveTo('年假')
   await key('Space')
@@ -61,15 +68,16 @@ test('leave is applied for, and a file is searched for, with the keyboard alone'
   await moveTo('小满文件柜')
   await key('Enter')
   await isFocused('小满文件柜')
-  await moveTo('搜索文件')
-  await key('Enter')
-  await isFocused('输入关键字')
-  await page.keyboard.type('没有的')
+  // Requests may still escape a new route until the page has answered a question, here that of `moveTo`.
   await page.route('**/filing/file/getList', async (route) => {
     // Screen readers announce a text only if it appears inside an element that was there before.
     await page.evaluate(() => document.querySelector('.page:not(.under) [role=status]')!.setAttribute('id', 'early'))
     await route.continue()
   })
+  await moveTo('搜索文件')
+  await key('Enter')
+  await isFocused('输入关键字')
+  await page.keyboard.type('没有的')
   await key('Enter')
   await expect.poll(() => page.locator('#early').innerText()).toBe('没有数据')
 })

@@ -253,10 +253,14 @@ test('after a lost reply, a customer’s new status shows at once, and another o
   // the request must still succeed.
   await sun.tap('丢公海')
   await loseReply('/crm/cus/sendBack', sun)
-  // The message disappears after two seconds: on a busy machine, the tap may take longer.
-  const isTold = sun.sees(/网络中断/)
+  const lost = sun.page.waitForEvent('requestfailed', (request) => request.url().endsWith('/sendBack'))
   await sun.tap('确定')
-  await isTold
+  await lost
+  // The notice about the list that failed above mustn't replace the message about the lost reply. A message's text stays
+  // in the document after it has disappeared.
+  const message = sun.page.locator('.van-toast')
+  await message.waitFor({ state: 'hidden' })
+  expect(await message.textContent()).toContain('网络中断')
   await sun.tap('确定')
   // The dialog closes only if the server accepts the text.
   await sun.page.getByRole('dialog', { name: '请输入内容' }).waitFor({ state: 'hidden' })

@@ -81,13 +81,18 @@ export async function showOthersChanges(dialog?: Promise<unknown>) {
 }
 
 let lastNotice = 0
+let noticeTimer = 0
 
 /** Suppresses "网络连接失败" for five seconds, because the caller shows a more precise message. */
-export const silenceNetworkNotice = () => void (lastNotice = Date.now())
+export function silenceNetworkNotice() {
+  lastNotice = Date.now()
+  // The notice may already be waiting because of an earlier request. It would replace the caller's message.
+  clearTimeout(noticeTimer)
+}
 
 /** Tells the person that there is no connection, at most every five seconds, however many requests fail. */
 function tellNetworkFailure() {
   if (Date.now() - lastNotice <= 5000) return
   lastNotice = Date.now()
-  setTimeout(() => toast('网络连接失败'), 1500)
+  noticeTimer = window.setTimeout(() => toast('网络连接失败'), 1500)
 }

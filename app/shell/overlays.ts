@@ -16,7 +16,8 @@ const overlayParts = '.van-popup:not(.van-toast), .van-overlay'
 /** Runs `handler` when a sheet, a dialog or the shade behind it begins to open or close. */
 export function onOverlayMove(handler: (part: HTMLElement) => unknown) {
   const heed = ({ target }: Event) => (target as HTMLElement).matches(overlayParts) && handler(target as HTMLElement)
-  for (const start of ['transitionrun', 'animationstart']) document.addEventListener(start, heed)
+  // If a sheet closes before it has moved, browsers only send `transitioncancel`.
+  for (const type of ['transitionrun', 'transitioncancel', 'animationstart']) document.addEventListener(type, heed)
 }
 
 /** Sheets, dialogs, drawers and pictures that lie over the page and aren't closing, the topmost last. Toasts don't count. */
