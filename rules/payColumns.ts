@@ -26,19 +26,9 @@ export function findNetPay(columns: Column[]) {
   // "实发补贴 | 税后工资": either may be the net pay.
   const possible = amounts.filter((column) => isNet(column) || isNetIfLast(column))
   // Next month's column may still be empty.
-  const others = () => only(columns.filter(isNet)) ?? productOf(amounts)
-  const net = hasTotal ? total : possible.length ? only(possible) : others()
+  const empty = possible.length ? [] : columns.filter(isNet)
+  const net = hasTotal ? total : only([...possible, ...empty])
   return net && isCorrected(net, amounts) ? undefined : net
-}
-
-/** "钟点工 | 小时 | 单价 | 金额": returns the last of three amounts if it is the product of the others. */
-function productOf(amounts: Column[]) {
-  const [one, other, product] = amounts
-  if (!one || !other || !product || amounts.length > 3) return undefined
-  // With a factor of 1, the amounts may be equal by chance.
-  const rows = product.cells.filter(({ row }) => amountIn(one, row) > 1 && amountIn(other, row) > 1)
-  const isProduct = rows.every(({ row, value }) => isEqual(value, amountIn(one, row) * amountIn(other, row)))
-  return rows.length && isProduct ? product : undefined
 }
 
 const amountIn = ({ cells }: Column, row: number) => cells.find((cell) => cell.row === row)?.value || 0

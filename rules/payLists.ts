@@ -32,19 +32,26 @@ function choosePayLists(tables: Table[]) {
   const paying = withPeople.filter(({ net }) => net)
   const ofStaff = paying.filter(({ net }) => !matches(net!.title, patterns.netOrCustomers))
   // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
-  const probable = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
-  const titled = probable.filter(({ net }) => isPayTitle(net!.title))
-  // "姓名 | 件数 | 单价 | 金额" may only explain the pay of people in another list.
-  const paid = peopleIn(titled)
-  const lists = probable.filter(
-    (table) => titled.includes(table) || ![...peopleIn([table])].some((name) => paid.has(name)),
-  )
-  const rival = lists[0] && withPeople.find((table) => mayPayMorePeople(table, lists))
-  if (lists[0]?.names && !rival)
-    return { lists: tables.filter((table) => lists.includes(table) && table.names), isCertain: true }
+  const lists = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
+  const unpaid = withPeople.filter(({ net }) => !net)
+  // "姓名 | 底薪 | 提成 | 合计" may be the staff's pay, and the only list with 实发工资 that of a few temporary workers.
+  const mayBeStaff = (table: Table) =>
+    isAboutMoney(table) && countOthers(table, lists) > countPaid(lists) * (findHelpersPay(table) ? 2 : 1)
+  const rival = lists[0] && unpaid.find(mayBeStaff)
+  if (lists[0]?.names && !rival) {
+    const helpers = unpaid.filter(
+      (table) => findHelpersPay(table) && countOthers(table, lists) === peopleIn([table]).size,
+    )
+    for (const table of helpers) table.net = findHelpersPay(table)
+    return { lists: tables.filter((table) => table.names && [...lists, ...helpers].includes(table)), isCertain: true }
+  }
   const first = rival ?? lists[0]
   return { lists: first ? [first, ...withPeople.filter((table) => table !== first)] : withPeople, isCertain: false }
 }
+
+const isAboutMoney = ({ columns }: Table) =>
+  columns.some((column) => isAmountColumn(column) && matches(column.title, patterns.money))
+const countPaid = (lists: Table[]) => lists.flatMap(({ net }) => net!.cells).length
 
 /** Returns the names in the tables, as far as their columns of names are known. */
 function peopleIn(tables: Table[]) {
@@ -52,12 +59,17 @@ function peopleIn(tables: Table[]) {
   return new Set(cells.filter((cell) => !matches(cell, patterns.total)).map(({ text }) => comparableName(text)))
 }
 
-/** "姓名 | 底薪 | 提成 | 合计" may be the staff's pay, and the only list with 实发工资 that of a few temporary workers. */
-function mayPayMorePeople(table: Table, lists: Table[]) {
-  const isAboutMoney = table.columns.some((column) => isAmountColumn(column) && matches(column.title, patterns.money))
+/** Returns how many people of a table aren't in the lists. */
+function countOthers(table: Table, lists: Table[]) {
   const paid = peopleIn(lists)
-  const others = [...peopleIn([table])].filter((name) => !paid.has(name))
-  return !table.net && isAboutMoney && others.length > lists.flatMap(({ net }) => net!.cells).length
+  return [...peopleIn([table])].filter((name) => !paid.has(name)).length
+}
+
+/** "代课老师 | 节数 | 代课费": helpers whom no other list pays get the last amount. */
+function findHelpersPay({ columns }: Table) {
+  const amounts = columns.filter(isAmountColumn)
+  const isUnclear = amounts.some(({ title }) => isPayTitle(title))
+  return isUnclear ? undefined : amounts.slice(-1).find(({ title }) => matches(title, patterns.helpersPay))
 }
 
 /** Joins the columns of names, those of the net pay, and those with the same title. */

@@ -32,13 +32,15 @@ export function findTitles(rows: Row[], index: number, openColumns: { title?: Fi
   const below = rows.slice(index + 1, index + 6)
   const isNameBelow = ({ text, column }: FilledCell) => !!openColumns[column]?.title?.isNameTitle && looksLikeName(text)
   const isRightBelow = ({ column }: FilledCell) => !!rows[index - 1]?.[column]?.isTitle
+  const isApart = standsApart(rows, index)
   // A row right below the titles explains them, unless it has a title for names: "必填 | 合同工资 | 自动计算实发".
   const runs = runsOf(row, below).filter(
-    (run) => run.some((cell) => cell.isNameTitle) || !(run.every(isRightBelow) || areRemarks(run, isNameBelow)),
+    (run) =>
+      run.some((cell) => cell.isNameTitle) || isApart || !(run.every(isRightBelow) || areRemarks(run, isNameBelow)),
   )
   // "部门 | 负责人 |  |  | 实发金额": empty cells may stand between titles if the row has no amounts.
   const isWhole = runs.flat().length > 2 && !includesAmount(row) && areTitles(runs.flat(), below)
-  if (!isWhole && !runs.some((run) => areTitles(run, below))) return []
+  if (!isWhole && !isApart && !runs.some((run) => areTitles(run, below))) return []
   // "二组 | 组长 |  | 姓名 | 借支": another table begins beside the one above.
   const isNew = ({ column }: FilledCell) => !openColumns[column]
   const titled = runs.filter((run) => areTitles(run, below) || run.some(isKnownTitle) || run.every(isNew))
@@ -46,6 +48,23 @@ export function findTitles(rows: Row[], index: number, openColumns: { title?: Fi
 }
 
 export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(Boolean)] as const
+
+/**
+ * Whether a row without amounts stands above amounts, and below an empty row or a caption. Whatever its words are, it
+ * begins a table.
+ */
+function standsApart(rows: Row[], index: number) {
+  const [previous = [], row = [], next = []] = [rows[index - 1]?.filter(Boolean), rows[index], rows[index + 1]]
+  const cells = row.filter((cell) => !!cell)
+  const isBelowGap = previous.length < 2 || previous[0]!.row < cells[0]!.row - 1
+  const aboveAmounts = cells.filter(({ column }) => next[column]?.isAmount)
+  return (
+    isBelowGap &&
+    !includesAmount(cells) &&
+    aboveAmounts.length > 1 &&
+    !cells.some(({ text }) => /[:：]|^[-—/]+$|\d{3}元/.test(text))
+  )
+}
 
 /** Cells beside one another. */
 type Run = FilledCell[]

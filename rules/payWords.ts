@@ -3,7 +3,7 @@ import type { FilledCell } from './sheetCells'
 
 /** Texts in pay sheets that name somebody else than the person in the row. */
 const otherPeople =
-  '负责|主管|领导|经理|主任|[组班店]长|联系|介绍|推荐|担保|代领|领取|审核|制表|雇主|客户|家长|学[员生]|徒弟'
+  '负责|主管|领导|经理|主任|[组班店]长|联系|介绍|推荐|担保|代领|领取|审核|制表|雇主|客户|家长|学[员生]|徒弟|股东'
 const otherMonths = '[上下次]个?[月期]|已[实领到]|累计'
 const partsOfPay = '奖|提成|绩效|考核|补[贴助]|津贴'
 const money = '总?(工资|薪|课?酬|劳务费|金额|[数额款钱计]($|[^\\p{Script=Han}]))|[合小]计'
@@ -35,6 +35,9 @@ export const patterns = {
   /** Titles of pay that never occur in remarks about a person, unlike "工资未到手". */
   payBesideNames: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
+  /** Titles of the last amount in a list of helpers, such as substitute teachers. Customers and pupils pay themselves. */
+  helpersPay:
+    /^(?!.*(学费|消费|充值|分红|股|[欠借押罚扣交缴收])).*([合小总共]计|一共|金额|课金|钱|费|酬|工资|薪|结[算账]|补[贴助]|付|给)/,
   /** Amounts that the company pays to others. */
   costs: /公司|单位|企业|雇主|成本|残保金/,
   /** Amounts into which the net pay is split: "现金", "打卡金额", "15日发放". Unlike these, "现金奖励" adds to it. */
