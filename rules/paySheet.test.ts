@@ -394,6 +394,17 @@ test.each(['工资', '金额'])('hourly workers below the staff are paid by thei
   expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '1200' })
 })
 
+test('titles below a gap begin a list of helpers, even if none is known', () => {
+  const sheet = readPaySheet([
+    ['姓名', '底薪', '实发'],
+    ['张伟', 3000, 5000],
+    ['摘果子的'],
+    ['谁', '几天', '一天', '一共'],
+    ['李娜', 6, 150, 900],
+  ])
+  expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '900' })
+})
+
 test('the office chooses the staff’s net pay if only a few hourly workers have a known title', () => {
   const staff = [['姓名', '底薪', '提成', '合计'], ...['张伟', '李娜', '王芳'].map((name) => [name, 3000, 2000, 5000])]
   const sheet = readPaySheet([...staff, ['姓名', '小时', '时薪', '实发'], ['赵立春', 40, 30, 1200]])

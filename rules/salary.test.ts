@@ -194,6 +194,22 @@ test('somebody’s second job isn’t a total if it pays as much as the only col
   expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
+test('piecework below a name belongs to this person, although the name isn’t repeated', () => {
+  const rows = [
+    ['张伟', '圆领', 120, 14, 1680],
+    ['', '高领', 86, 17, 1462],
+    ['李娜', '背心', 60, 9, 540],
+    ['合计', '', '', '', 3682],
+  ]
+  const sheet = readPaySheet([['姓名', '款式', '件数', '单价', '工资'], ...rows])
+  const { lines } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' })
+  expect(lines.map(({ userName, payAmt }) => [userName, payAmt])).toEqual([
+    ['张伟', '1680.00'],
+    ['张伟', '1462.00'],
+    ['李娜', '540.00'],
+  ])
+})
+
 test('whoever earns as much as all people above is no total if “合计” includes them', () => {
   const amounts = { 小顾: 1500, 小崔: 1500, 老康: 3000, 孙芒种: 6000, 吴霜降: 2200, 合计: 14200 }
   const sheet = readPaySheet([['姓名', '实发'], ...Object.entries(amounts)])

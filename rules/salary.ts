@@ -36,16 +36,22 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const summed: SummedRow[] = []
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
+  let named: Row = []
   for (const [index, cells] of rows.entries()) {
     const source = sources[index]!
-    const [name, pay] = [source[nameColumn], source[amountColumn]]
+    if (source[nameColumn]) named = source
+    const pay = source[amountColumn]
+    const name = source[nameColumn] ?? (pay?.value && continues(named, source) ? named[nameColumn] : undefined)
     const payAmt = pay && !Number.isNaN(pay.value) && parsePay(toFixedDecimals(pay.value, 2))
     const isTotal = isNamedTotal(source, name, pay)
     const isPerson = name && !isTotal
     const { row } = source.find(Boolean)!
     if (isTotal) summed.push({ row, total: pay?.value, figures: [] })
     if (isPerson && payAmt) {
-      const ownCells = cells.map((text, column) => (column === amountColumn ? netPayText(text, payAmt) : text))
+      const ownCells = cells.map((text, column) => {
+        if (column === amountColumn) return netPayText(text, payAmt)
+        return column === nameColumn ? name.text : text
+      })
       const line = { userName: name.text, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
       lines.push(line)
       const words = source.map((cell) => !!cell && cell !== name && isWord(cell))
@@ -56,6 +62,15 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   markTotals(summed)
   return { lines, furtherRows, leftOut }
 }
+
+/**
+ * Whether a row without a name goes on with the person above. Piecework lists may write the name only into the first of a
+ * person's rows, which would otherwise be taken for the whole pay.
+ */
+const continues = (named: Row, row: Row) =>
+  row.some(
+    (cell, column) => cell && isWord(cell) && !matches(cell, patterns.total) && named[column] && isWord(named[column]),
+  )
 
 /** Whether a row says that it adds up others, even if somebody has signed in the column of names. */
 function isNamedTotal(row: Row, name?: FilledCell, pay?: FilledCell) {

@@ -138,7 +138,7 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
   ],
   [
     'with an unknown title above the net pay',
-    [...staff, ['姓名', '课时', '课酬'], ['赵立春', 20, 1500]],
+    [...staff, ['姓名', '课时', '奖励'], ['赵立春', 20, 1500]],
     slipsOfStaff,
     ['赵立春'],
   ],
@@ -164,13 +164,13 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     [],
   ],
   [
-    'beside the staff, with unknown titles',
+    'of a substitute beside the staff',
     [[...staff[0]!, '讲师', '课酬'], [...staff[1]!, '赵立春', 1500], staff[2]!],
-    slipsOfStaff,
-    ['赵立春'],
+    { ...slipsOfStaff, 赵立春: '实发工资 1500' },
+    [],
   ],
   [
-    'below the total, with unknown titles',
+    'of visiting teachers below the total',
     [
       ...staff,
       ['合计', 8100, 600, 8700],
@@ -178,8 +178,8 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
       ['钱老师', '美术', '初一', '', 900],
       ['赵立春', '英语', '初一', 20, 1600],
     ],
-    slipsOfStaff,
-    ['赵立春'],
+    { ...slipsOfStaff, '': '实发工资 900', 赵立春: '课时 20 实发工资 1600' },
+    [],
   ],
   [
     'of temporary workers, with an amount that has no title',
