@@ -25,23 +25,13 @@ export function joinPayLists(tables: Table[]) {
 }
 
 function choosePayLists(tables: Table[]) {
-  const size = ({ columns }: Table) =>
-    Math.max(...columns.map(({ cells }) => cells.filter((cell) => cell.isAmount).length))
   const withPeople = tables.filter(({ columns }) => columns.some(mayBeNames))
   withPeople.sort((one, other) => size(other) - size(one))
-  const paying = withPeople.filter(({ net }) => net)
-  const ofStaff = paying.filter(({ net }) => !matches(net!.title, patterns.netOrCustomers))
-  // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
-  const lists = ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
+  const lists = findTitledLists(withPeople)
   const unpaid = withPeople.filter(({ net }) => !net)
-  // "姓名 | 底薪 | 提成 | 合计" may be the staff's pay, and the only list with 实发工资 that of a few temporary workers.
-  const mayBeStaff = (table: Table) =>
-    isAboutMoney(table) && countOthers(table, lists) > countPaid(lists) * (findHelpersPay(table) ? 2 : 1)
-  const rival = lists[0] && unpaid.find(mayBeStaff)
+  const rival = lists[0] && unpaid.find((table) => mayBeStaff(table, lists))
   if (lists[0]?.names && !rival) {
-    const helpers = unpaid.filter(
-      (table) => findHelpersPay(table) && countOthers(table, lists) === peopleIn([table]).size,
-    )
+    const helpers = unpaid.filter((table) => areHelpers(table, lists))
     for (const table of helpers) table.net = findHelpersPay(table)
     return { lists: tables.filter((table) => table.names && [...lists, ...helpers].includes(table)), isCertain: true }
   }
@@ -49,14 +39,37 @@ function choosePayLists(tables: Table[]) {
   return { lists: first ? [first, ...withPeople.filter((table) => table !== first)] : withPeople, isCertain: false }
 }
 
-const isAboutMoney = ({ columns }: Table) =>
-  columns.some((column) => isAmountColumn(column) && matches(column.title, patterns.money))
-const countPaid = (lists: Table[]) => lists.flatMap(({ net }) => net!.cells).length
+/** Returns the largest number of amounts in a column. */
+const size = ({ columns }: Table) =>
+  Math.max(...columns.map(({ cells }) => cells.filter((cell) => cell.isAmount).length))
 
-/** Returns the names in the tables, as far as their columns of names are known. */
-function peopleIn(tables: Table[]) {
-  const cells = tables.flatMap(({ names }) => names?.cells ?? [])
-  return new Set(cells.filter((cell) => !matches(cell, patterns.total)).map(({ text }) => comparableName(text)))
+/** Finds the lists with a title for the net pay. `tables` begins with the largest. */
+function findTitledLists(tables: Table[]) {
+  const paying = tables.filter(({ net }) => net)
+  const ofStaff = paying.filter(({ net }) => !matches(net!.title, patterns.netOrCustomers))
+  // "姓名 | 欠款 | 实付": customers may have such a list beside the staff's.
+  return ofStaff[0] && size(ofStaff[0]) * 2 >= size(paying[0]!) ? ofStaff : paying
+}
+
+/**
+ * Whether a table may pay the staff, although only others have a title for the net pay. "姓名 | 底薪 | 提成 | 合计" may be
+ * the staff's, and "姓名 | 小时 | 实发" that of a few temporary workers.
+ */
+function mayBeStaff(table: Table, lists: Table[]) {
+  const isAboutMoney = table.columns.some((column) => isAmountColumn(column) && matches(column.title, patterns.money))
+  const paid = lists.flatMap(({ net }) => net!.cells).length
+  // Some firms have more helpers than staff, but rarely twice as many.
+  return isAboutMoney && countOthers(table, lists) > paid * (findHelpersPay(table) ? 2 : 1)
+}
+
+/** "代课老师 | 节数 | 代课费": helpers get the last amount of their list, unless another list pays them. */
+const areHelpers = (table: Table, lists: Table[]) =>
+  !!findHelpersPay(table) && countOthers(table, lists) === peopleIn([table]).size
+
+function findHelpersPay({ columns }: Table) {
+  const amounts = columns.filter(isAmountColumn)
+  const isUnclear = amounts.some(({ title }) => isPayTitle(title))
+  return isUnclear ? undefined : amounts.slice(-1).find(({ title }) => matches(title, patterns.helpersPay))
 }
 
 /** Returns how many people of a table aren't in the lists. */
@@ -65,11 +78,10 @@ function countOthers(table: Table, lists: Table[]) {
   return [...peopleIn([table])].filter((name) => !paid.has(name)).length
 }
 
-/** "代课老师 | 节数 | 代课费": helpers whom no other list pays get the last amount. */
-function findHelpersPay({ columns }: Table) {
-  const amounts = columns.filter(isAmountColumn)
-  const isUnclear = amounts.some(({ title }) => isPayTitle(title))
-  return isUnclear ? undefined : amounts.slice(-1).find(({ title }) => matches(title, patterns.helpersPay))
+/** Returns the names in the tables, as far as their columns of names are known. */
+function peopleIn(tables: Table[]) {
+  const cells = tables.flatMap(({ names }) => names?.cells ?? [])
+  return new Set(cells.filter((cell) => !matches(cell, patterns.total)).map(({ text }) => comparableName(text)))
 }
 
 /** Joins the columns of names, those of the net pay, and those with the same title. */

@@ -12,8 +12,8 @@ import { fillRows, includesAmount, textsOf, type Cell, type MergedCells, type Ro
  * 2. payTitles.ts finds the rows of titles, by the words in payWords.ts. Names are recognised in personNames.ts.
  * 3. payTables.ts gives each cell to the nearest table above it, and separates tables that stand side by side.
  * 4. payColumns.ts finds the columns with a table's names and its net pay.
- * 5. payLists.ts joins the tables with both columns into one. The other tables pay nobody. If this isn't certain, the office
- *    chooses the columns. Even then, amounts of one table never reach people of another.
+ * 5. payLists.ts joins the tables that pay people into one. If they aren't certain, the office chooses the columns. Even
+ *    then, amounts of one table never reach people of another.
  * 6. salary.ts makes payslips from the rows, and leaves out totals.
  *
  * New words for titles and totals belong in payWords.ts, new surnames in personNames.ts.

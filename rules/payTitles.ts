@@ -50,29 +50,28 @@ export function findTitles(rows: Row[], index: number, openColumns: { title?: Fi
 export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(Boolean)] as const
 
 /**
- * Whether a row without amounts stands above amounts, and below an empty row or a caption. Whatever its words are, it
- * begins a table.
+ * Whether a row without amounts stands above amounts, and below an empty row or a caption. It then begins a table,
+ * whatever its words are: "谁 | 几天 | 一天 | 一共".
  */
 function standsApart(rows: Row[], index: number) {
   const [previous = [], row = [], next = []] = [rows[index - 1]?.filter(Boolean), rows[index], rows[index + 1]]
   const cells = row.filter((cell) => !!cell)
   const isBelowGap = previous.length < 2 || previous[0]!.row < cells[0]!.row - 1
   const aboveAmounts = cells.filter(({ column }) => next[column]?.isAmount)
-  return (
-    isBelowGap &&
-    !includesAmount(cells) &&
-    aboveAmounts.length > 1 &&
-    !cells.some(({ text }) => /[:：]|^[-—/]+$|\d{3}元/.test(text))
-  )
+  // "二店 | 店长：张伟" is a caption, too.
+  const mayBeTitles = !includesAmount(cells) && !cells.some(({ text }) => /[:：]/.test(text) || isDashOrSum(text))
+  return isBelowGap && mayBeTitles && aboveAmounts.length > 1
 }
+
+/** Titles are neither dashes nor sums: "阿依古丽 | 停发工资 | -", "二车间 | 共3人 | 实发17400元". */
+const isDashOrSum = (text: string) => /^[-—/]+$|\d{3}元/.test(text)
 
 /** Cells beside one another. */
 type Run = FilledCell[]
 
 /** Whether texts within a table say something about its people, and aren't the titles of another. */
 function areRemarks(run: Run, isNameBelow: (cell: FilledCell) => boolean) {
-  // "阿依古丽 | 停发工资 | -", "二车间 | 共3人 | 实发17400元": titles are neither dashes nor sums.
-  if (run.some(({ text }) => /^[-—/]+$|\d{3}元/.test(text))) return true
+  if (run.some(({ text }) => isDashOrSum(text))) return true
   // "张伟 | 产假 | 工资未到手" is about somebody on leave. In "牧工 | 天数 | 实发", the title 牧工 only looks like a name.
   const aboutMoney = run.filter((cell) => matches(cell, patterns.money))
   return run.some(isNameBelow) && aboutMoney.length < 2 && !run.some((cell) => matches(cell, patterns.payBesideNames))
