@@ -465,7 +465,7 @@ test.each<[string, string, Cell[], Cell[]]>([
   ['a later supplement for last month', '', ['应发', '实发工资', '上月补发', '合计'], [5300, 5000, 300, 5300]],
   ['last month’s net pay', '实发工资', ['应发', '实发工资', '上月实发', '差额'], [5300, 5000, 4800, 200]],
   ['the company’s costs', '实发工资', ['应发', '实发工资', '公司社保', '人工成本'], [5300, 5000, 900, 5900]],
-  ['cash and a transfer', '应付工资', ['应发', '应付工资', '现金', '转账'], [5300, 5000, 2000, 3000]],
+  ['cash and a transfer', '应付工资', ['应发', '应付工资', '其中：现金', '其中：转账'], [5300, 5000, 2000, 3000]],
   ['its parts to the right', '实发工资', ['实发工资', '底薪', '提成'], [5000, 4000, 1000]],
   ['the sum of two payments', '实发合计', ['银行实发', '现金实发', '实发合计'], [3000, 2000, 5000]],
 ])('in a sheet with %s, the net pay is in “%s”', (_, payAmtField, titles, amounts) => {

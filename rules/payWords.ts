@@ -42,7 +42,7 @@ export const patterns = {
   costs: /公司|单位|企业|雇主|成本|残保金/,
   /** Amounts into which the net pay is split: "现金", "打卡金额", "15日发放". Unlike these, "现金奖励" adds to it. */
   waysToPay:
-    /^(其中)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人)(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)|^(\d+[日号]|第.次)(已?发|发放)/,
+    /^(其中:?)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人)(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)|^(\d+[日号]|第.次)(已?发|发放)/,
   earlierPay: /[上下次]个?[月期]实/,
   /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
   numbers: /(^|\D)(号|月份)|日期|^no\b/i,
