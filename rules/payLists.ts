@@ -3,7 +3,7 @@ import { isAmountColumn, mayBeNames, type Column } from './payColumns'
 import type { Table } from './payTables'
 import { isPayTitle, matches, patterns } from './payWords'
 
-/** What a column has, as far as this is probable. */
+/** The probable content of a column. */
 export type ColumnKind = 'names' | 'net' | undefined
 
 export interface JoinedColumn {
@@ -58,7 +58,7 @@ function findTitledLists(tables: Table[]) {
 function mayBeStaff(table: Table, lists: Table[]) {
   const isAboutMoney = table.columns.some((column) => isAmountColumn(column) && matches(column.title, patterns.money))
   const paid = lists.flatMap(({ net }) => net!.cells).length
-  // Some firms have more helpers than staff, but rarely twice as many.
+  // Firms may have more helpers than staff, but rarely twice as many.
   return isAboutMoney && countOthers(table, lists) > paid * (findHelpersPay(table) ? 2 : 1)
 }
 
