@@ -1,5 +1,5 @@
-import { isPayTitle, matches, patterns } from './payWords'
 import { bare } from './names'
+import { isPayTitle, matches, patterns } from './payWords'
 import { includesAmount, isWord, type FilledCell } from './sheetCells'
 
 export interface Column {

@@ -6,7 +6,7 @@ import { isPayTitle, matches, patterns } from './payWords'
 /** The probable content of a column. */
 export type ColumnKind = 'names' | 'net' | undefined
 
-export interface JoinedColumn {
+interface JoinedColumn {
   title: string
   kind: ColumnKind
   /** The column of each table, by the table's index. */

@@ -1,4 +1,4 @@
-import { looksLikeNames, findNames, findNetPay, isAmountColumn, mayBeNames, type Column } from './payColumns'
+import { findNames, findNetPay, isAmountColumn, looksLikeNames, mayBeNames, type Column } from './payColumns'
 import { endsOf, findTitles, markNames } from './payTitles'
 import { isPayTitle, matches, patterns } from './payWords'
 import { looksLikeName } from './personNames'

@@ -115,10 +115,10 @@ function markTotals(rows: SummedRow[]) {
 
 /** Whether a total further down shows that a row is a person's: it only adds up if this row is included. */
 function isPartOfTotal(rows: SummedRow[], index: number) {
-  const people = rows.map(({ line }) => (line && !line.isTotal ? Number(line.payAmt) : 0))
-  return rows.some(({ total }, end) => {
-    const sum = people.slice(0, end).reduce((sum, pay) => sum + pay, 0)
-    return end > index && !!total && Math.abs(sum - total) < end * 0.0051
+  let sum = 0
+  return rows.some(({ line, total }, position) => {
+    if (line && !line.isTotal) sum += Number(line.payAmt)
+    return position > index && !!total && Math.abs(sum - total) < position * 0.0051
   })
 }
 
