@@ -288,6 +288,21 @@ test('a page printed on a phone shows all rows of a long list', async () => {
   expect(await sheets(), 'sheets of a landscape page after a dialog').toHaveLength(1)
 })
 
+test('a printed table has all columns', async () => {
+  const { open, page, hasLoaded } = await openOnComputer()
+  const { teamOf } = await openSamples(phone)
+  await open(`/check/report/main?teamId=${teamOf('check')}`)
+  await hasLoaded()
+  // Printing fires "beforeprint", which shrinks wide tables.
+  await page.pdf()
+  await page.emulateMedia({ media: 'print' })
+  /** Width in pixels of an upright A4 sheet without its margins. */
+  const paperWidth = 718
+  await page.setViewportSize({ width: paperWidth, height: 1000 })
+  const lastDay = (await page.locator('.scroller th').last().boundingBox())!
+  expect(lastDay.x + lastDay.width, 'Chromium shrinks pages by a third at most').toBeLessThan(paperWidth * 1.5)
+})
+
 test('a printed list says that rows are missing, but only if there are more', async () => {
   const { open, page, hasLoaded } = await openOnComputer()
   await page.emulateMedia({ media: 'print' })
