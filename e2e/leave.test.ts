@@ -94,3 +94,35 @@ test('leave is applied for and approved, and its dates can be changed afterwards
   await applicant.open(`/attend/work/edit?bukaType=外出&teamId=${teamId}&${span}`)
   await applicant.sees('开始日期2024-03-04开始时段下午结束日期2024-03-06结束时段上午')
 })
+
+test('the last day follows the first until somebody chooses it', async () => {
+  const { page } = applicant
+  async function choose(label: string, date?: string) {
+    await applicant.tap(label)
+    if (date) await page.getByRole('dialog').locator('input').fill(date)
+    await applicant.tap('确定')
+  }
+  const seesDays = (first: string, last: string) =>
+    applicant.sees(new RegExp(`开始日期\\s*${first}.*结束日期\\s*${last}`, 's'))
+
+  await applicant.open(`/attend/work/edit?bukaType=外出&teamId=${teamId}`)
+  await choose('开始日期', '2024-03-05')
+  await seesDays('2024-03-05', '2024-03-05')
+  await page.reload()
+  await choose('开始日期', '2024-03-06')
+  await seesDays('2024-03-06', '2024-03-06')
+  await applicant.tap('保存为草稿')
+  await applicant.sees('保存成功')
+
+  await applicant.open(`/attend/work/main?teamId=${teamId}`)
+  await applicant.sees('2024-03-06 上午~2024-03-06 下午')
+  await applicant.tap('外出')
+  await applicant.tap('编辑')
+  await choose('开始日期', '2024-03-05')
+  await seesDays('2024-03-05', '2024-03-05')
+
+  await applicant.open(`/attend/work/edit?bukaType=外出&teamId=${teamId}`)
+  await choose('结束日期')
+  await choose('开始日期', '2024-03-05')
+  await seesDays('2024-03-05', dayjs().format('YYYY-MM-DD'))
+})
