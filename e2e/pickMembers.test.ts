@@ -65,6 +65,26 @@ test('a leaver can be chosen to filter customers, and saving who sees whose cust
   await phone.sees('合计:3个')
 })
 
+test('members who share a name are told apart by their group and phone number', async () => {
+  const { ask, teamOf } = await openSamples(phone)
+  const teamId = teamOf('attend')
+  const { obj: members } = await ask('/attend/user/getList', { teamId })
+  const { userId } = members.find(({ userName }: { userName: string }) => userName === '赵立春')
+  await ask('/attend/user/updateUserName', { teamId, userId, userName: '林小满' })
+  for (const list of [
+    `/attend/user/pick?teamId=${teamId}`,
+    `/attend/user/pick?ifMultiPick=Y&teamId=${teamId}`,
+    `/attend/work/search?activeItem=全部&teamId=${teamId}`,
+    `/appr/user/importuser?teamId=${teamOf('appr')}`,
+  ]) {
+    await phone.open(list)
+    if (list.includes('importuser')) await phone.tap('小满考勤')
+    await phone.sees(/林小满\s*手机尾号0000/)
+    await phone.sees(/林小满\s*生产部/)
+    expect(await phone.shown(/吴霜降\s*财务部/).count(), list).toBe(0)
+  }
+})
+
 test('tapping a name replaces “everyone” with that person', async () => {
   const { page } = phone
   const teamId = (await openSamples(phone)).teamOf('workrept')

@@ -16,8 +16,6 @@ interface OneOf {
   orSupervisor?: boolean
   /** Also offers people who have left the team. Only the administrator and supervisors may see them. */
   orFormer?: boolean
-  /** Also shows the group and the end of the phone number of members who share their name. */
-  describesNamesakes?: boolean
 }
 
 interface SomeOf {
@@ -33,12 +31,11 @@ interface SomeOf {
 }
 
 /** Lets the person choose a member of this page's team. Never resolves if they go back without a choice. */
-export const pickMember = ({ orEveryone, orSupervisor, orFormer, describesNamesakes }: OneOf = {}) =>
+export const pickMember = ({ orEveryone, orSupervisor, orFormer }: OneOf = {}) =>
   pick<Member>({
     ifAddAll: orEveryone && 'Y',
     fromForm: orSupervisor && 'Y',
     offersFormer: orFormer && 'Y',
-    describesNamesakes: describesNamesakes && 'Y',
   })
 
 /**
@@ -51,18 +48,31 @@ export async function pickMembers({ ticked, ofProject, list }: SomeOf = {}) {
   return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
 }
 
-/** The member's group and the end of their phone number. */
-export const describeMember = ({ groupName, mobile }: Member) =>
-  [groupName || '未分组', mobile && `手机尾号${mobile.slice(-4)}`].filter(Boolean).join('，')
+/** Some lists have neither groups nor phone numbers. */
+type Describable = Pick<Member, 'userId' | 'userName'> & Partial<Pick<Member, 'groupName' | 'mobile'>>
 
-/** Descriptions of the members who share their name with others, by user id. */
-export function describeNamesakes(members: readonly Member[]) {
+/** The member's group and the end of their phone number, as far as they have any. */
+export const describeMember = ({ groupName, mobile }: Describable) =>
+  [groupName, mobile && `手机尾号${mobile.slice(-4)}`].filter(Boolean).join('，')
+
+/**
+ * Descriptions of the members who share their name with others, by user id. `advice` is added to descriptions that don't
+ * tell these members apart.
+ */
+export function describeNamesakes(members: readonly Describable[], advice = '') {
   const names = countEach(members.map(({ userName }) => comparableName(userName)))
   const namesakes = members.filter(({ userName }) => names.get(comparableName(userName))! > 1)
-  const keyOf = (member: Member) => `${comparableName(member.userName)} ${describeMember(member)}`
+  const keyOf = (member: Describable) => `${comparableName(member.userName)} ${describeMember(member)}`
   const keys = countEach(namesakes.map(keyOf))
-  const advice = (member: Member) => (keys.get(keyOf(member))! > 1 ? '，请先设置不同的分组' : '')
-  return new Map(namesakes.map((member) => [member.userId, describeMember(member) + advice(member)]))
+  const adviceOn = (member: Describable) => (keys.get(keyOf(member))! > 1 ? advice : '')
+  const describe = (member: Describable) => [describeMember(member), adviceOn(member)].filter(Boolean).join('，')
+  return new Map(namesakes.map((member) => [member.userId, describe(member)]))
+}
+
+/** Names by user id, with the descriptions of members who share theirs: "张伟 销售部". */
+export function distinctNames(members: readonly Describable[]) {
+  const namesakes = describeNamesakes(members)
+  return new Map(members.map(({ userId, userName }) => [userId, `${userName} ${namesakes.get(userId) ?? ''}`.trim()]))
 }
 
 const pick = <Picked>(query: Query) => pickFrom<Picked>(`/${productOfPage(currentPage()!)}/user/pick`, query)

@@ -247,9 +247,12 @@ export const getUserList = query(
       .select({
         userId: teamMember.userId,
         userName: teamMember.userName,
+        groupName: teamMember.groupName,
+        mobile: sql<string>`right(${account.mobile}, 4)`,
         ifJoin,
       })
       .from(teamMember)
+      .innerJoin(account, eq(account.userId, teamMember.userId))
       .leftJoin(joined, and(eq(joined.teamId, teamId), eq(joined.userId, teamMember.userId)))
       .where(isInTeam(fromTeamId))
       .orderBy(asc(ifJoin), asc(teamMember.yjm), asc(teamMember.userId))
