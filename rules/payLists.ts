@@ -29,7 +29,7 @@ function choosePayLists(tables: Table[]) {
   withPeople.sort((one, other) => size(other) - size(one))
   const lists = findTitledLists(withPeople)
   const unpaid = withPeople.filter(({ net }) => !net)
-  const rival = lists[0] && unpaid.find((table) => mayBeStaff(table, lists))
+  const rival = lists[0] && unpaid.find((table) => mayBeStaff(table, lists) || mayBeWholePay(table, lists))
   if (lists[0]?.names && !rival) {
     const helpers = unpaid.filter((table) => areHelpers(table, lists))
     for (const table of helpers) table.net = findHelpersPay(table)
@@ -62,14 +62,36 @@ function mayBeStaff(table: Table, lists: Table[]) {
   return isAboutMoney && countOthers(table, lists) > paid * (findHelpersPay(table) ? 2 : 1)
 }
 
+/**
+ * Whether people who are in a list may get what another table says: "姓名 | 底薪 | 计件 | 合计" has the whole pay, and
+ * "姓名 | 件数 | 工资" only that for piecework.
+ */
+function mayBeWholePay(table: Table, lists: Table[]) {
+  const amounts = table.columns.filter(isAmountColumn)
+  const total = amounts.at(-1)
+  const isOfSamePeople = (list: Table) => countOthers(table, [list]) < peopleIn([table]).size / 2
+  const isDetailed = (list: Table) => table.columns.length >= list.columns.length
+  return (
+    matches(total?.title, patterns.total, patterns.wholeAmount, patterns.wages) &&
+    lists.some((list) => isOfSamePeople(list) && isDetailed(list) && sumOf(total!) > sumOf(list.net!) / 2)
+  )
+}
+
+const sumOf = ({ cells }: Column) => cells.reduce((sum, { value }) => sum + (value || 0), 0)
+
 /** "代课老师 | 节数 | 代课费": helpers get the last amount of their list, unless another list pays them. */
 const areHelpers = (table: Table, lists: Table[]) =>
   !!findHelpersPay(table) && countOthers(table, lists) === peopleIn([table]).size
 
 function findHelpersPay({ columns }: Table) {
   const amounts = columns.filter(isAmountColumn)
-  const isUnclear = amounts.some(({ title }) => isPayTitle(title))
-  return isUnclear ? undefined : amounts.slice(-1).find(({ title }) => matches(title, patterns.helpersPay))
+  const last = amounts.at(-1)
+  const isUnclear = amounts.some(({ title }) => isPayTitle(title) || matches(title, patterns.costs))
+  // "姓名 | 基数 | 养老 | 医疗 | 合计" is about insurance, but "姓名 | 底薪 | 保险 | 合计" about wages.
+  const hasWages = columns.some(({ title }) => matches(title, patterns.wages))
+  const telling = [columns[0]!.caption, ...(hasWages ? [last] : columns).map((column) => column?.title)]
+  const isOther = telling.some((cell) => matches(cell, patterns.corrections, patterns.sales))
+  return !isUnclear && !isOther && matches(last?.title, patterns.helpersPay) ? last : undefined
 }
 
 /** Returns how many people of a table aren't in the lists. */
@@ -144,7 +166,7 @@ function joinColumns(
 /** Tells equal titles of several tables apart by the tables' captions: "10月工资 · 实发", "11月工资 · 实发". */
 function withCaptions(joined: JoinedColumn[], tables: Table[]) {
   const captionOf = ({ parts }: JoinedColumn) =>
-    tables[parts.findIndex(Boolean)]!.columns.find(({ caption }) => caption)?.caption
+    tables[parts.findIndex(Boolean)]!.columns.find(({ caption }) => caption)?.caption?.text
   return joined.map((column) => {
     const captions = joined.filter(({ title }) => title === column.title).map(captionOf)
     const caption = new Set(captions).size > 1 && captionOf(column)
@@ -165,12 +187,12 @@ function distinct(titles: string[]) {
   return [...taken]
 }
 
-/** Whether most people are in several lists, for example one for each month: the office has to choose. */
+/** Whether at least half of the people are in several lists, for example one for each month: the office has to choose. */
 function paysTwice(lists: Table[]) {
   const namesIn = ({ names, net }: Table) => {
     const paid = new Set(net!.cells.map(({ row }) => row))
     return new Set(names!.cells.filter(({ row }) => paid.has(row)).map(({ text }) => comparableName(text)))
   }
   const times = [...countEach(lists.flatMap((list) => [...namesIn(list)])).values()]
-  return times.filter((lists) => lists > 1).length > times.length / 2
+  return times.filter((lists) => lists > 1).length * 2 >= times.length
 }

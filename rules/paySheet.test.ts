@@ -63,12 +63,12 @@ test.each([
   [
     'in two rows above the names',
     [
-      ['员工', '', '工时', '', '', '公司内部（不对员工公开）'],
+      ['员工', '', '工时', '', '', '公司成本（单位：元）'],
       ['', '', '加班', '', '', '考核'],
       ['姓名', '部门', '平日', '休息日', '实发', '评价'],
     ],
     [wide(0, 2), wide(2, 2), wide(2, 2, 2)],
-    ['姓名', '部门', '工时 · 加班 · 平日', '工时 · 加班 · 休息日', '实发', '公司内部（不对员工公开） · 考核 · 评价'],
+    ['姓名', '部门', '工时 · 加班 · 平日', '工时 · 加班 · 休息日', '实发', '公司成本（单位：元） · 考核 · 评价'],
   ],
   [
     'of the whole sheet',
@@ -290,6 +290,10 @@ test.each<[string, Cell[][], MergedCells[]?]>([
       ['二店', '', '', '0.00'],
     ],
   ],
+  [
+    'bank branches below',
+    [...coaches, ['姓名', '工资卡开户行'], ...['王芳', '赵六', '孙强'].map((name) => [name, '建行'])],
+  ],
   ['customers below', [...coaches, ['姓名', '欠款', '实付'], ['王芳', 900, 100]]],
   [
     'a mentor after the net pay',
@@ -318,11 +322,11 @@ test.each<[string, Cell[][], MergedCells[]?]>([
   [
     'mentors after names that are merged with an empty column',
     [
-      ['姓名', '', '师傅姓名', '实发'],
-      ['张伟', '', '李娜', 5000],
-      ['李娜', '', '王芳', 4000],
+      ['工龄', '姓名', '', '师傅姓名', '实发'],
+      [3, '张伟', '', '李娜', 5000],
+      [5, '李娜', '', '王芳', 4000],
     ],
-    [wide(0, 2, 0)],
+    [wide(1, 2, 0)],
   ],
   [
     'another order of columns below a title that looks like a name',
@@ -380,6 +384,15 @@ test.each<[string, Cell[][], MergedCells[]?]>([
     ],
     [wide(0, 2, 0)],
   ],
+  [
+    'days, sizes and styles as titles',
+    [
+      ['姓名', 1, 38, 5.1, '8801', '单价', '金额'],
+      ['张伟', 8, 100, 20, 30, 20, 5000],
+      ['李娜', 8, 80, 20, 30, 20, 4000],
+    ],
+  ],
+  ['somebody without pay below an empty row', [coaches[0]!, coaches[1]!, [], ['王芳', '无', '无'], coaches[2]!]],
 ])('people are paid by a sheet with %s', (_, cells, merged) => {
   const sheet = readPaySheet(cells, merged)
   expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '4000' })
@@ -405,9 +418,17 @@ test('titles below a gap begin a list of helpers, even if none is known', () => 
   expect(paymentsOf(sheet, guessColumns(sheet))).toEqual({ 张伟: '5000', 李娜: '900' })
 })
 
-test('the office chooses the staff’s net pay if only a few hourly workers have a known title', () => {
-  const staff = [['姓名', '底薪', '提成', '合计'], ...['张伟', '李娜', '王芳'].map((name) => [name, 3000, 2000, 5000])]
-  const sheet = readPaySheet([...staff, ['姓名', '小时', '时薪', '实发'], ['赵立春', 40, 30, 1200]])
+const staff = [['姓名', '底薪', '提成', '合计'], ...['张伟', '李娜', '王芳'].map((name) => [name, 3000, 2000, 5000])]
+const hourly = [
+  ['姓名', '小时', '时薪', '实发'],
+  ['赵立春', 40, 30, 1200],
+]
+test.each([
+  ['hourly workers below', [...staff, ...hourly]],
+  ['hourly workers beside them', beside(staff, [['临时工工资'], ...hourly])],
+  ['their piecework', [...staff, ['姓名', '件数', '工资'], ...staff.slice(1).map(([name]) => [name, 100, 2000])]],
+])('the office chooses the staff’s net pay if only the list of %s has a known title', (_, cells) => {
+  const sheet = readPaySheet(cells)
   expect(guessColumns(sheet)).toEqual({ userNameField: '姓名', payAmtField: '' })
   expect(Object.keys(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '合计' }))).toEqual([
     '张伟',
@@ -467,6 +488,19 @@ test.each<[string, string, Cell[], Cell[]]>([
   ['the company’s costs', '实发工资', ['应发', '实发工资', '公司社保', '人工成本'], [5300, 5000, 900, 5900]],
   ['cash and a transfer', '应付工资', ['应发', '应付工资', '其中：现金', '其中：转账'], [5300, 5000, 2000, 3000]],
   ['its parts to the right', '实发工资', ['实发工资', '底薪', '提成'], [5000, 4000, 1000]],
+  ['a rounded amount after it', '', ['应发', '实发工资', '取整'], [5300, 4999.6, 5000]],
+  ['a loan from the company', '', ['应发', '实发工资', '还公司借款', '到账'], [5300, 5000, 1000, 4000]],
+  ['a check of the amount', '实发工资', ['应发', '实发工资', '复核', '差额'], [5300, 5000, 5000, 0]],
+  ['gross pay before the company’s payment', '公司实发工资', ['应付工资', '公司实发工资'], [5300, 5000]],
+  ['a bonus that is paid, too', '', ['实发工资', '奖金', '实发奖金'], [4400, 2000, 1940]],
+  ['two shops', '', ['天数', '工资', '天数', '工资'], [10, 1800, 12, 2160]],
+  ['a total of days', '', ['日工资', '早班', '晚班', '合计'], [200, 10, 12, 22]],
+  ['base pay before the amount for pieces', '', ['底薪', '件数', '单价', '工资'], [1500, 800, 3, 2400]],
+  ['only a total', '合计', ['底薪', '提成', '合计'], [4000, 1000, 5000]],
+  ['deductions before the total', '', ['底薪', '社保', '合计'], [4000, 300, 3700]],
+  ['expenses in the total', '', ['底薪', '报销', '合计'], [4000, 300, 4300]],
+  ['the total of two months', '', ['10月工资', '11月工资', '合计'], [4000, 4100, 8100]],
+  ['a total that isn’t about money', '', ['早班', '晚班', '合计'], [10, 12, 22]],
   ['the sum of two payments', '实发合计', ['银行实发', '现金实发', '实发合计'], [3000, 2000, 5000]],
 ])('in a sheet with %s, the net pay is in “%s”', (_, payAmtField, titles, amounts) => {
   const sheet = readPaySheet([
@@ -498,7 +532,7 @@ test.each([
   [['员工姓名/Name', 'Bank Name', '实发'], '员工姓名/Name', '实发'],
   [['Staff Name', 'Bank Name', '实发'], 'Staff Name', '实发'],
 ])('among %j the names are in %j, the net amounts in %j', (titles, userNameField, payAmtField) => {
-  const sheet = readPaySheet([['12月'], titles, titles.map(() => '1')])
+  const sheet = readPaySheet([['12月'], titles, titles.map((_, index) => index + 10)])
   expect(guessColumns(sheet)).toEqual({ userNameField, payAmtField })
 })
 

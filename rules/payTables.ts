@@ -1,8 +1,16 @@
-import { findNames, findNetPay, isAmountColumn, looksLikeNames, mayBeNames, type Column } from './payColumns'
+import {
+  findNames,
+  findNetPay,
+  findOnlyTotal,
+  isAmountColumn,
+  looksLikeNames,
+  mayBeNames,
+  type Column,
+} from './payColumns'
 import { endsOf, findTitles, markNames } from './payTitles'
 import { isPayTitle, matches, patterns } from './payWords'
 import { looksLikeName } from './personNames'
-import type { FilledCell, Row } from './sheetCells'
+import { includesAmount, type FilledCell, type Row } from './sheetCells'
 
 /** A table in a pay sheet. */
 export interface Table {
@@ -24,38 +32,45 @@ export function findTables(rows: Row[], nameTitle: string): Table[] {
     for (const cell of row) if (cell && !cell.isTitle) openColumns[cell.column]?.cells.push(cell)
     if (!titles.length) continue
     const [start, end] = endsOfTable(titles, rows.slice(index + 1, index + 6), openColumns)
+    // Right below people, a table has no caption.
+    const captions = includesAmount(rows[index - 1] ?? []) ? [] : rows[index - 1]
     for (let column = start; column <= end; column++)
-      openColumns[column] = { caption: rows[index - 1]?.[column]?.text, title: titles[column], cells: [] }
+      openColumns[column] = { caption: captions?.[column], title: titles[column], cells: [] }
     begun.push(openColumns.slice(start, end + 1))
   }
   const tables = begun.map(withMergedTitles).flatMap(separate)
   const written = tables.filter((columns) => columns.some(({ cells }) => cells.length))
   repeatHeadings(written)
-  return written.map(readTable)
+  // A table may repeat its titles on each page, or above each person.
+  const isAlone = new Set(written.map(titlesOf)).size === 1
+  return written.map((columns) => readTable(columns, isAlone))
 }
 
 /** Returns the first and the last column of a table. Some titles may be missing there. */
 function endsOfTable(titles: Row, below: Row[], openColumns: Column[]) {
   let [start, end] = endsOf(titles)
   // Small firms may leave out the title above the names.
-  if (start > 0 && !openColumns[start - 1] && looksLikeName(below[0]?.[start - 1]?.text ?? '')) start--
+  if (!openColumns[start - 1] && looksLikeName(below[0]?.[start - 1]?.text ?? '')) start--
   // Amounts after the last title may be a loan and the rest of the wage.
   while (!openColumns[end + 1]?.title && below.some((row) => row[end + 1]?.isAmount)) end++
   return [start, end] as const
 }
 
-function readTable(columns: Column[]): Table {
+/** `isAlone` is true if the sheet has no table with other titles. */
+function readTable(columns: Column[], isAlone: boolean): Table {
   // "部门 | 负责人 | 人数 | 实发": such a table pays nobody.
   if (columns.some(({ title }) => matches(title, patterns.headcount))) return { columns }
-  const net = findNetPay(columns)
+  const net = findNetPay(columns) ?? (isAlone ? findOnlyTotal(columns) : undefined)
   return { columns, names: findNames(columns, net), net }
 }
+
+const titlesOf = (columns: Column[]) => columns.map(({ title }) => title?.text).join('\n')
 
 /** Pages often repeat the titles, but not the headings above the first ones. */
 function repeatHeadings(tables: Column[][]) {
   const first = new Map<string, Column[]>()
   for (const columns of tables) {
-    const titles = columns.map(({ title }) => title?.text).join('\n')
+    const titles = titlesOf(columns)
     if (!first.has(titles)) first.set(titles, columns)
     for (const [index, column] of columns.entries()) column.title = first.get(titles)![index]!.title
   }
@@ -82,18 +97,21 @@ function separate(columns: Column[]) {
     const current = tables.at(-1) ?? []
     const isBeside = !isEmpty(columns[index - 1])
     const begins = isBeside ? beginsBeside : beginsAfterGap
-    if (begins(columns.slice(index), current)) tables.push(isBeside ? takeNumbers(current) : [])
+    if (begins(columns.slice(index), current)) tables.push(takeNumbers(current))
     tables.at(-1)!.push(column)
   }
   return tables
 }
 
 const isEmpty = (column: Column | undefined) => !column?.title && !column?.cells.length
-const hasNamesAndPay = (columns: Column[]) => columns.some(mayBeNames) && columns.some(({ title }) => isPayTitle(title))
+const hasPay = (columns: Column[]) => columns.some(({ title }) => isPayTitle(title))
+const hasNamesAndPay = (columns: Column[]) => columns.some(mayBeNames) && hasPay(columns)
 const hasSureNameTitle = ({ title }: Column) => matches(title, ...patterns.sureNames)
 
-function beginsBeside([column]: Column[], current: Column[]) {
-  if (hasNamesAndPay(current) && mayBeNames(column!) && looksLikeNames(column!)) return true
+function beginsBeside(columns: Column[], current: Column[]) {
+  const [column] = columns
+  const mayHaveStaff = mayBeNames(column!) && (looksLikeNames(column!) || hasPay(columns))
+  if (hasNamesAndPay(current) && mayHaveStaff) return true
   return hasSureNameTitle(column!) && current.some(mayBeNames) && current.some(isAmountColumn)
 }
 
@@ -109,10 +127,10 @@ function beginsAfterGap(columns: Column[], current: Column[]) {
   return (current.length > 1 && next.some(hasSureNameTitle)) || (!!first && mayBeNames(first))
 }
 
-/** Removes the last columns of a table if they number the people of the next one: "实发 | 序号 | 姓名". */
+/** Removes repeated titles from the end of a table: the second 序号 in "序号 | 实发 | 序号 | 姓名" numbers the next people. */
 function takeNumbers(columns: Column[]) {
-  const isOther = ({ title }: Column, index: number) =>
-    matches(title, patterns.numbers) || columns.slice(0, index).some((column) => column.title?.text === title?.text)
-  const start = columns.findLastIndex((column, index) => !isOther(column, index)) + 1
+  const isRepeated = ({ title }: Column, index: number) =>
+    !isPayTitle(title) && columns.slice(0, index).some((column) => column.title?.text === title?.text)
+  const start = columns.findLastIndex((column, index) => !isRepeated(column, index)) + 1
   return columns.splice(start)
 }

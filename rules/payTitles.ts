@@ -1,7 +1,7 @@
 import { comparableName } from './names'
 import { isPayTitle, matches, patterns } from './payWords'
 import { looksLikeName } from './personNames'
-import { includesAmount, isWord, type FilledCell, type Row } from './sheetCells'
+import { includesAmount, isWord, textsOf, type FilledCell, type Row } from './sheetCells'
 
 /**
  * Marks titles above names, and texts that may be names. `nameTitle` is the title above the names, if the person had to
@@ -29,6 +29,7 @@ export function findTitles(rows: Row[], index: number, openColumns: { title?: Fi
   const row = rows[index]!
   // A title that is merged with cells below it begins no other table there.
   for (const cell of row) if (cell?.isRepeated) cell.isTitle = rows[index - 1]?.[cell.column]?.isTitle
+  if (row.some((cell) => cell?.isNameTitle)) markNumberTitles(row, openColumns)
   const below = rows.slice(index + 1, index + 6)
   const isNameBelow = ({ text, column }: FilledCell) => !!openColumns[column]?.title?.isNameTitle && looksLikeName(text)
   const isRightBelow = ({ column }: FilledCell) => !!rows[index - 1]?.[column]?.isTitle
@@ -47,6 +48,15 @@ export function findTitles(rows: Row[], index: number, openColumns: { title?: Fi
   return withSubtitles(withHeadings(markTitles(row, titled.length ? titled : runs), rows, index), below)
 }
 
+/** Beside 姓名, numbers are titles, too, such as days or styles, unless a table above goes on in their column. */
+function markNumberTitles(row: Row, openColumns: { title?: FilledCell }[]) {
+  for (const cell of row) {
+    if (!cell) continue
+    const names = openColumns.findLastIndex((open, column) => column < cell.column && open?.title?.isNameTitle)
+    if (!openColumns[cell.column] || row[names]?.isNameTitle) cell.isAmount = false
+  }
+}
+
 export const endsOf = (row: Row) => [row.findIndex(Boolean), row.findLastIndex(Boolean)] as const
 
 /**
@@ -60,7 +70,9 @@ function standsApart(rows: Row[], index: number) {
   const aboveAmounts = cells.filter(({ column }) => next[column]?.isAmount)
   // "二店 | 店长：张伟" is a caption, too.
   const mayBeTitles = !includesAmount(cells) && !cells.some(({ text }) => /[:：]/.test(text) || isDashOrSum(text))
-  return isBelowGap && mayBeTitles && aboveAmounts.length > 1
+  // Unlike titles, words about a person may be equal: "王芳 | 无 | 无 | 无".
+  const areDifferent = new Set(textsOf(cells)).size === cells.length
+  return isBelowGap && mayBeTitles && areDifferent && aboveAmounts.length > 1
 }
 
 /** Titles are neither dashes nor sums: "阿依古丽 | 停发工资 | -", "二车间 | 共3人 | 实发17400元". */
@@ -88,10 +100,10 @@ function runsOf(row: Row, below: Row[]) {
   const runs: Run[] = []
   let end = -1
   for (const cell of row) {
-    if (!cell || cell.isTitle || (cell.isAmount && !isDay(cell, row))) continue
+    if (!cell || cell.isTitle || cell.isAmount) continue
     // A column without a title doesn't separate its neighbours if it has values: "临时工 | 单价 |  | 工钱".
     const isFilledBelow = cell.column === end + 1 && below.some((row) => row[end])
-    if (cell.column <= end || (runs.length && isFilledBelow)) runs.at(-1)!.push(cell)
+    if (cell.column <= end || isFilledBelow) runs.at(-1)!.push(cell)
     else runs.push([cell])
     end = cell.column + (cell.columns ?? 1)
   }
@@ -101,22 +113,18 @@ function runsOf(row: Row, below: Row[]) {
   return runs.filter((run) => mayBeTitles(run) && !run.every((cell) => matches(cell, patterns.captions)))
 }
 
-/** The days of a month may be titles: "姓名 | 1 | 2 | 3 | 实发". */
-const isDay = ({ value, column }: FilledCell, row: Row) =>
-  [-1, 1].some((side) => row[column + side]?.value === value + side)
-
 /** Whether texts are titles: known ones, or texts about money above the amounts in the rows below. */
 function areTitles(run: Run, below: Row[]) {
-  if (run.length < 2 || run.some(isKnownTitle)) return run.length > 1
+  if (run.some(isKnownTitle)) return run.length > 1
   const aboveAmounts = run.filter(({ column }) => below.some((row) => row[column]?.isAmount))
   return aboveAmounts.length > 1 && aboveAmounts.some((cell) => matches(cell, patterns.money))
 }
 
 /** Adds the headings above titles, such as "加班小时" above "平日" and "休息日". */
 function withHeadings(titles: Row, rows: Row[], index: number, [start, end] = endsOf(titles)): Row {
-  // A wide text above the first column describes the whole table.
+  // A text above the first column describes the whole table.
   const isHeading = (cell: FilledCell | undefined, column: number) =>
-    column >= start + (isWide(cell) ? 1 : 0) && column <= end && !matches(cell, patterns.captions)
+    column > start && column <= end && !matches(cell, patterns.captions)
   const headings = (rows[index - 1] ?? []).map((cell, column) => (isHeading(cell, column) ? cell : undefined))
   // Without merged cells, the row may be anything, and nobody knows how far a heading goes.
   if (!headings.some(isWide) || includesAmount(headings)) return titles
@@ -134,14 +142,13 @@ function withSubtitles(titles: Row, [next = [], ...further]: Row[]): Row {
 /** Adds to each title the heading above it. If a column has only a heading, this is its title. */
 function underHeadings(above: Row, titles: Row): Row {
   const headings = above.map((_, column) => headingOver(column, above, titles))
-  // A wide text above the names describes the whole table, such as "2026年工资": it is no heading.
-  const ofTable = headings.filter((one, column) => isWide(one) && titles[column]?.isNameTitle)
+  // A text above the names describes the whole table, such as "2026年工资": it is no heading.
+  const ofTable = headings.filter((one, column) => titles[column]?.isNameTitle)
   return above.map((upper, column) => {
     const [title, heading] = [titles[column], headings[column]]
-    if (!title || title.text === upper?.text) return ofTable.includes(upper) ? undefined : upper
-    if (!heading || ofTable.includes(heading)) return title
-    const fullTitle = `${heading.fullTitle ?? heading.text} · ${title.text}`
-    return isWide(heading) || heading !== upper ? { ...title, fullTitle } : { ...heading, fullTitle }
+    if (!title) return upper
+    if (!heading || heading.text === title.text || ofTable.includes(heading)) return title
+    return { ...title, fullTitle: `${heading.fullTitle ?? heading.text} · ${title.text}` }
   })
 }
 
@@ -154,7 +161,7 @@ function headingOver(column: number, above: Row, titles: Row) {
   if (!heading) return undefined
   // Without merged cells, as in CSV files, a heading goes on to the next.
   const columns = heading.columns ?? (above.some(isWide) ? 1 : Infinity)
-  return (isWide(heading) || titles[start]) && column < start + columns ? heading : undefined
+  return titles[start] && column < start + columns ? heading : undefined
 }
 
 const isKnownTitle = (cell: FilledCell) => cell.isNameTitle || isPayTitle(cell)

@@ -35,27 +35,45 @@ export const patterns = {
   /** Titles of pay that never occur in remarks about a person, unlike "工资未到手". */
   payBesideNames: /^(实[发领拿付得]|应[发付领]|到手)(工资|薪资|金额|数|额)?(\(|$)/,
   money: /^(?!.*(停薪|假)).*(工资|薪|钱|酬|金额|合计|价|费|奖|提成|付)/,
+  /** Titles above numbers of days, hours or pieces: "出勤", "8801", "5.1". */
+  quantity: /^[\d./]+|[天日周]|[工小课]时|数|出勤|班次|工$/,
   /** Titles of the last amount in a list of helpers, such as substitute teachers. Customers and pupils pay themselves. */
   helpersPay:
-    /^(?!.*(学费|消费|充值|分红|股|[欠借押罚扣交缴收])).*([合小总共]计|一共|金额|课金|钱|费|酬|工资|薪|结[算账]|补[贴助]|付|给)/,
-  /** Amounts that the company pays to others. */
-  costs: /公司|单位|企业|雇主|成本|残保金/,
+    /^(?!.*(学费|消费|充值|分红|股|[欠借押罚扣交缴收])).*([合小总共]计|总额|一共|金额|课金|钱|费|酬|劳务|工资|薪|结[算账]|补[贴助]|应[发得]|付|给)/,
+  /** Titles in lists of wages, unlike those of insurance. */
+  wages: /底薪|应发|提成|加班|日薪|时薪|工价|课时/,
+  /** Titles of what somebody has sold, which isn't their pay. */
+  sales: /销售|营业|业绩|回款/,
+  /** Amounts that the company pays to others, unlike "还公司借款". */
+  costs: /^(?!.*借).*(公司|单位|企业|雇主|成本|残保金)/,
   /** Amounts into which the net pay is split: "现金", "打卡金额", "15日发放". Unlike these, "现金奖励" adds to it. */
   waysToPay:
     /^(其中:?)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人)(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)|^(\d+[日号]|第.次)(已?发|发放)/,
+  /** Amounts that are subtracted from the pay, and expenses that are added to it. */
+  corrections:
+    /[扣借欠罚税押]|支(?!付)|社保|保险|养老|医疗|失业|公积金|伙食(?!补)|[餐饭](?!补)|水电|房租|住宿|迟到|缺勤|(^|[^暑寒])假|报销/,
+  /** Titles of amounts for certain months: "11月工资", "累计工资". */
+  months: /[\d上下]月|累计/,
+  /** The net pay of another month: "上月实发". */
   earlierPay: /[上下次]个?[月期]实/,
-  /** Titles above numbers that are no amounts, unlike "15号借支" and "10月份已付". */
-  numbers: /(^|\D)(号|月份)|日期|^no\b/i,
+  /** Amounts that people get besides the net pay: "实发奖金". */
+  furtherPay: new RegExp(`^(?!.*(${otherMonths})).*实[发领]`),
+  /** Titles above figures that are no amounts, unlike "15号借支" and "10月份已付". */
+  noAmounts: /(^|\D)(号|月份)|日期|电话|手机|备注|^(no\b|序$|#)/i,
+  /** Titles above numbers that tell what somebody has made, and when. Unlike these, 序号 numbers the people. */
+  work: /[款货型单批车]号|日期/,
   /** Titles of tables that have sums instead of people. */
   headcount: /^(员工|在岗)?人数/,
   /** Words in rows that add up others. */
   total: /[合小总共]计|汇总|总共/,
+  /** Titles of totals without 合计: "总额", "总工资", "金额". */
+  wholeAmount: /总(额|金额|工资|薪)|^金额/,
   /** Words for totals to the left of the names, where "数据汇总组" is a department. */
   totalBeforeName: /([合小总共]计|汇总)($|\P{Script=Han}|人数|人民币|金额|工资)/u,
   /** Words for totals that somebody has signed in the column of names. Unlike these, "共计26天" is about a person. */
   totalAfterName: /^([合小总共]计|总额):?$/,
   /** Texts above a table that are no headings: "单位：元", "2026年11月", "11月工资表". */
-  captions: /^[^(]*:|^[\d年月日份/.-]+$|(工资|薪).*[表单条](\(|$)|\d+月.*(工资|薪|实发)/,
+  captions: /^[^(]*:|^[\d年月日份/.-]+$|\d+月.*(工资|薪|实发)/,
 }
 
 export const matches = (cell: FilledCell | undefined, ...sought: RegExp[]) =>

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { guessColumns, readPaySheet } from './paySheet'
+import type { Cell } from './sheetCells'
 import { comparableTicks, findMemberIds, readPayLines, tickColumns } from './salary'
 
 const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
@@ -194,20 +195,53 @@ test('somebody’s second job isn’t a total if it pays as much as the only col
   expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
-test('piecework below a name belongs to this person, although the name isn’t repeated', () => {
+test.each<[string, Cell, Cell]>([
+  ['款式', '圆领', '高领'],
+  ['款式', 'A01', 'A02'],
+  ['款号', 8801, 8802],
+])('work below a name belongs to this person, although the name isn’t repeated: %s %s, %s', (title, first, second) => {
   const rows = [
-    ['张伟', '圆领', 120, 14, 1680],
-    ['', '高领', 86, 17, 1462],
-    ['李娜', '背心', 60, 9, 540],
-    ['合计', '', '', '', 3682],
+    ['张伟', first, '5件', 1680],
+    ['', second, '6件', 1462],
+    ['李娜', first, '', ''],
+    ['', second, '6件', 540],
+    ['合计', '', '', 3682],
+    ['', second, '6件', 800],
   ]
-  const sheet = readPaySheet([['姓名', '款式', '件数', '单价', '工资'], ...rows])
+  const sheet = readPaySheet([['姓名', title, '件数', '工资'], ...rows])
   const { lines } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' })
   expect(lines.map(({ userName, payAmt }) => [userName, payAmt])).toEqual([
     ['张伟', '1680.00'],
     ['张伟', '1462.00'],
-    ['李娜', '540.00'],
   ])
+})
+
+test.each(['', '张伟', '小计'])('several rows of a person are paid as their sum, with “%s” below the name', (name) => {
+  const rows = [
+    ['张伟', '圆领', 1680],
+    ['', '高领', 1462],
+    [name, '小计', 3142],
+    ['李娜', '圆领', 1680],
+    ['', '高领', 1462],
+    ['', '小计', 3142],
+    ['合计', '', 6284],
+  ]
+  const sheet = readPaySheet([['姓名', '款式', '工资'], ...rows])
+  const { lines, furtherRows } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' })
+  expect(lines.map(({ cells }) => cells)).toEqual([
+    ['张伟', '小计', '3142'],
+    ['李娜', '小计', '3142'],
+  ])
+  expect(furtherRows).toHaveLength(4)
+})
+
+test('a sum below a name is nobody’s further work if it only has quantities', () => {
+  const sheet = readPaySheet([
+    ['姓名', '数量', '工资'],
+    ['张伟', '5件', 1680],
+    ['', '9件', 3142],
+  ])
+  expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' }).lines).toHaveLength(1)
 })
 
 test('whoever earns as much as all people above is no total if “合计” includes them', () => {

@@ -27,8 +27,8 @@ export interface PersonPay {
 }
 
 /**
- * Finds the lines with a name and an amount. `furtherRows` are the other rows of people whose name is merged over
- * several rows; `leftOut` is everything else, such as totals and signatures.
+ * Finds the lines with a name and an amount. `furtherRows` are rows of these people that no payslip shows: the parts of a
+ * total, and rows below a merged name. `leftOut` is everything else, such as totals and signatures.
  */
 export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
   const [nameColumn, amountColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
@@ -36,41 +36,68 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const summed: SummedRow[] = []
   const furtherRows: string[][] = []
   const leftOut: string[][] = []
-  let named: Row = []
+  /** The row of the person above, if further rows may belong to it. */
+  let above: Row = []
+  /** The lines of the person above since the last total. */
+  let ownLines: PersonPay[] = []
+  const isWorkColumn = titles.map((title) => patterns.work.test(bare(title)))
+  const lineOf = (userName: string, payAmt: Money, cells: string[], row: number): PersonPay => {
+    const ownCells = [...cells]
+    ownCells[nameColumn] = userName
+    ownCells[amountColumn] = netPayText(cells[amountColumn]!, payAmt)
+    return { userName, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
+  }
   for (const [index, cells] of rows.entries()) {
     const source = sources[index]!
-    if (source[nameColumn]) named = source
     const pay = source[amountColumn]
-    const name = source[nameColumn] ?? (pay?.value && continues(named, source) ? named[nameColumn] : undefined)
+    const name =
+      source[nameColumn] ?? (pay?.value && continues(above, source, isWorkColumn) ? above[nameColumn] : undefined)
     const payAmt = pay && !Number.isNaN(pay.value) && parsePay(toFixedDecimals(pay.value, 2))
-    const isTotal = isNamedTotal(source, name, pay)
-    const isPerson = name && !isTotal
+    const isOwnTotal = addsUpOwnLines(source, ownLines, name, pay)
+    const isTotal = !isOwnTotal && isNamedTotal(source, name, pay)
+    const userName = isOwnTotal ? ownLines[0]!.userName : name?.text
+    const isPerson = !!userName && !isTotal
+    // Rows below a total, or below somebody on leave, may be other people's.
+    if (source[nameColumn] || isTotal) above = isPerson && pay?.value ? source : []
+    if (isOwnTotal) {
+      // The total replaces the lines that it adds up.
+      furtherRows.push(...lines.splice(-ownLines.length).map((line) => line.cells))
+      summed.splice(-ownLines.length)
+    }
+    if (isTotal || isOwnTotal || ownLines[0]?.userName !== userName) ownLines = []
     const { row } = source.find(Boolean)!
     if (isTotal) summed.push({ row, total: pay?.value, figures: [] })
     if (isPerson && payAmt) {
-      const ownCells = cells.map((text, column) => {
-        if (column === amountColumn) return netPayText(text, payAmt)
-        return column === nameColumn ? name.text : text
-      })
-      const line = { userName: name.text, payAmt, cells: ownCells, row, isHidden: hidden.has(cells), isTotal: false }
+      const line = lineOf(userName, payAmt, cells, row)
       lines.push(line)
+      if (!isOwnTotal) ownLines.push(line)
       const words = source.map((cell) => !!cell && cell !== name && isWord(cell))
       summed.push({ row, line, words, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
-    } else if (isPerson && name.isRepeated) furtherRows.push(cells)
+    } else if (isPerson && name?.isRepeated) furtherRows.push(cells)
     else leftOut.push(cells)
   }
   markTotals(summed)
   return { lines, furtherRows, leftOut }
 }
 
+/** Whether a row adds up those of the person above: "张伟 | 圆领 | 1680", "张伟 | 高领 | 1462", "张伟 | 小计 | 3142". */
+function addsUpOwnLines(row: Row, ownLines: PersonPay[], name?: FilledCell, pay?: FilledCell) {
+  const isOthers = name && name.text !== ownLines[0]?.userName && !matches(name, patterns.total)
+  if (ownLines.length < 2 || !pay || isOthers || !row.some((cell) => matches(cell, patterns.total))) return false
+  const sum = ownLines.reduce((total, { payAmt }) => total + Number(payAmt), 0)
+  return Math.abs(sum - pay.value) < 0.006
+}
+
 /**
  * Whether a row without a name goes on with the person above. Piecework lists may write the name only into the first of a
- * person's rows, which would otherwise be taken for the whole pay.
+ * person's rows, which would otherwise be taken for the whole pay. `isWorkColumn` marks columns in which numbers are
+ * styles or dates.
  */
-const continues = (named: Row, row: Row) =>
-  row.some(
-    (cell, column) => cell && isWord(cell) && !matches(cell, patterns.total) && named[column] && isWord(named[column]),
-  )
+function continues(above: Row, row: Row, isWorkColumn: boolean[]) {
+  const isWork = (cell: FilledCell | undefined, column: number) =>
+    !!cell && (isWorkColumn[column] || !isFigure(cell.text))
+  return row.some((cell, column) => isWork(cell, column) && isWork(above[column], column))
+}
 
 /** Whether a row says that it adds up others, even if somebody has signed in the column of names. */
 function isNamedTotal(row: Row, name?: FilledCell, pay?: FilledCell) {

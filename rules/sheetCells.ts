@@ -89,4 +89,4 @@ function textOf(cell: Cell) {
 
 export const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
 export const includesAmount = (cells: Row) => cells.some((cell) => cell?.isAmount)
-export const isWord = ({ text }: FilledCell) => /^\D*\p{L}\D*$/u.test(text)
+export const isWord = ({ text }: FilledCell) => /\p{L}/u.test(text) && !/\d/.test(text)

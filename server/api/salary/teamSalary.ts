@@ -233,7 +233,8 @@ async function withEarlierTicks(db: Database, teamId: string, sent: Ticks) {
 }
 
 async function checkOwners(db: Database, teamId: string, userIds: string[]) {
-  if (new Set(userIds).size < userIds.length) refuse('同一位成员有两条工资，请检查匹配的成员')
+  if (new Set(userIds).size < userIds.length)
+    refuse('同一位成员有两条工资，请检查匹配的成员；如果都是这位成员的，请在Excel中合成一行，再重新选择文件')
   const members = await db
     .select({ userId: teamMember.userId })
     .from(teamMember)

@@ -142,6 +142,7 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
     slipsOfStaff,
     ['赵立春'],
   ],
+  ['of insurance', [...staff, ['姓名', '养老', '医疗', '合计'], ['赵立春', 400, 100, 500]], slipsOfStaff, ['赵立春']],
   [
     'beside the staff',
     [[...staff[0]!, '', '驾驶员姓名', '税后工资'], [...staff[1]!, '', '赵立春', 1500], staff[2]!],
@@ -161,6 +162,16 @@ test.each<[string, Cell[][], Record<string, string>, string[]]>([
       周白露: '底薪 4100 奖金 300 餐补 200 社保 -200 实发工资 4400',
       赵立春: '实发工资 1500',
     },
+    [],
+  ],
+  [
+    'of workers beside the staff, whose names aren’t recognised',
+    [
+      ['职员', '月薪', '应付', '工人', '天数', '应付'],
+      ['孙芒种', 4000, 4300, '螺丝王', 10, 1500],
+      ['周白露', 4100, 4400, '千斤顶', 10, 1600],
+    ],
+    { 孙芒种: '月薪 4000 应付 4300', 周白露: '月薪 4100 应付 4400' },
     [],
   ],
   [
