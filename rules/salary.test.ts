@@ -14,7 +14,7 @@ test.each([
     ],
     [down(0, 1, 3), down(1, 1, 2), down(3, 1, 2)],
     [
-      ['车间', '张伟', '工资', '5000'],
+      ['车间', '张伟', '', '5000'],
       ['车间', '李娜', '工资', '4000'],
     ],
     1,
@@ -265,6 +265,7 @@ test('people since a subtotal are a department', () => {
 
 test.each([
   ['社保', -300, '无', true],
+  ['医保', 462, '未参保', true],
   ['出勤', { value: 22, text: '22天' }, undefined, true],
   ['工时', '170:30', '-', true],
   ['入职', '2026年12月1日', '2018-01-03', true],
@@ -282,6 +283,7 @@ test.each([
     ['序号', '姓名', title, '实发', '人工'],
     [1, '张伟', first, 5000, 7000],
     [2, '李娜', second, 4000, 6000],
+    [3, '王芳', second, 3000, 5000],
   ])
   const columns = guessColumns(sheet)
   const { lines } = readPayLines(sheet, columns)

@@ -73,8 +73,13 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
       if (!isOwnTotal) ownLines.push(line)
       const words = source.map((cell) => !!cell && cell !== name && isWord(cell))
       summed.push({ row, line, words, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
-    } else if (isPerson && name?.isRepeated) furtherRows.push(cells)
-    else leftOut.push(cells)
+    } else if (isPerson && name?.isRepeated) {
+      furtherRows.push(cells)
+      for (const [column, cell] of source.entries()) {
+        // The payslip would otherwise show the first of several amounts as if it were the only one.
+        if (ownLines[0] && cell && !cell.isRepeated && column !== amountColumn) ownLines[0].cells[column] = ''
+      }
+    } else leftOut.push(cells)
   }
   markTotals(summed)
   return { lines, furtherRows, leftOut }
@@ -237,7 +242,12 @@ function wasHidden(title: string, earlier: Ticks, titles: readonly string[]) {
 /** Whether a text says something. "-" and "无" count as empty. */
 const isFilled = (text: string) => /[\p{L}\d]/u.test(text) && text !== '无'
 
-const areFigures = (texts: string[]) => texts.filter(isFigure).length > texts.length / 2
+function areFigures(texts: string[]) {
+  const words = texts.filter((text) => /\p{L}/u.test(text))
+  // "462", "未参保", "未参保": the others must see what was deducted.
+  const isSameWord = words.length > 1 && words.length < texts.length && new Set(words).size === 1
+  return isSameWord || texts.filter(isFigure).length > texts.length / 2
+}
 
 /** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
