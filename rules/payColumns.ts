@@ -39,7 +39,7 @@ function isPartOfPay({ title, cells }: Column, amounts: Column[]) {
   const lacksFurtherPay = ({ row, value }: FilledCell) =>
     !!value &&
     furtherPay.some((column) => amountIn(column, row)) &&
-    isEqual(amountIn(quantity!, row) * amountIn(price!, row), value)
+    areEqualAmounts(amountIn(quantity!, row) * amountIn(price!, row), value)
   return amounts.slice(0, -1).some((other) => other.title?.text === title?.text) || cells.some(lacksFurtherPay)
 }
 
@@ -63,12 +63,12 @@ export function findOnlyTotal(columns: Column[]) {
 }
 
 const amountIn = ({ cells }: Column, row: number) => cells.find((cell) => cell.row === row)?.value || 0
-const isEqual = (one: number, other: number) => Math.abs(one - other) < 0.006
+export const areEqualAmounts = (one: number, other: number) => Math.abs(one - other) < 0.006
 
 /** Whether each amount of a column is the sum of those in several others. */
 const isSumOf = ({ cells }: Column, parts: Column[]) =>
   cells.every(({ row, value }) =>
-    isEqual(
+    areEqualAmounts(
       value || 0,
       parts.reduce((sum, part) => sum + amountIn(part, row), 0),
     ),
@@ -95,8 +95,9 @@ function isCorrected(net: Column, amounts: Column[]) {
     return later.some((column) => {
       const amount = amountIn(column, row)
       // "实发 4999.6 | 取整 5000"
-      const isRounded = Math.abs(amount - value) < 1 && !isEqual(amount, value)
-      if (isRounded || results.some((result) => amount && result !== value && isEqual(result, amount))) return true
+      const isRounded = Math.abs(amount - value) < 1 && !areEqualAmounts(amount, value)
+      if (isRounded || results.some((result) => amount && result !== value && areEqualAmounts(result, amount)))
+        return true
       if (matches(column.title, patterns.waysToPay, patterns.earlierPay)) return false
       // "实发 | 底薪 | 扣款": the first amount may be followed by its parts.
       results = results.flatMap((result) => [result + amount, ...(index ? [result - amount] : [])])

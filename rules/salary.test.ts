@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { guessColumns, readPaySheet } from './paySheet'
-import type { Cell } from './sheetCells'
 import { comparableTicks, findMemberIds, readPayLines, tickColumns } from './salary'
+import type { Cell } from './sheetCells'
 
 const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
 test.each([

@@ -2,6 +2,7 @@ import { compare, parseDecimal } from './decimals'
 import type { Money } from './money'
 import { bare, comparableName, countEach } from './names'
 import { formatMoney, toFixedDecimals } from './numbers'
+import { areEqualAmounts } from './payColumns'
 import { parsePay, type PayColumns, type PaySheet } from './paySheet'
 import { matches, patterns } from './payWords'
 import { isWord, type FilledCell, type Row } from './sheetCells'
@@ -75,14 +76,20 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
       summed.push({ row, line, words, figures: [Number(payAmt), ...source.map((cell) => cell?.value ?? NaN)] })
     } else if (isPerson && name?.isRepeated) {
       furtherRows.push(cells)
-      for (const [column, cell] of source.entries()) {
-        // The payslip would otherwise show the first of several amounts as if it were the only one.
-        if (ownLines[0] && cell && !cell.isRepeated && column !== amountColumn) ownLines[0].cells[column] = ''
-      }
+      if (ownLines[0]) removeParts(ownLines[0].cells, source, amountColumn)
     } else leftOut.push(cells)
   }
   markTotals(summed)
   return { lines, furtherRows, leftOut }
+}
+
+/**
+ * Removes from a person's cells what a further row of theirs has, too, except the net pay. The payslip would otherwise show
+ * the first of several amounts as if it were the only one.
+ */
+function removeParts(cells: string[], furtherRow: Row, amountColumn: number) {
+  for (const [column, cell] of furtherRow.entries())
+    if (cell && !cell.isRepeated && column !== amountColumn) cells[column] = ''
 }
 
 /** Whether a row adds up those of the person above: "张伟 | 圆领 | 1680", "张伟 | 高领 | 1462", "张伟 | 小计 | 3142". */
@@ -90,7 +97,7 @@ function addsUpOwnLines(row: Row, ownLines: PersonPay[], name?: FilledCell, pay?
   const isOthers = name && name.text !== ownLines[0]?.userName && !matches(name, patterns.total)
   if (ownLines.length < 2 || !pay || isOthers || !row.some((cell) => matches(cell, patterns.total))) return false
   const sum = ownLines.reduce((total, { payAmt }) => total + Number(payAmt), 0)
-  return Math.abs(sum - pay.value) < 0.006
+  return areEqualAmounts(sum, pay.value)
 }
 
 /**

@@ -48,7 +48,7 @@ export async function pickMembers({ ticked, ofProject, list }: SomeOf = {}) {
   return { userIds: picked.map(({ userId }) => userId).join(), members: picked }
 }
 
-/** Some lists have neither groups nor phone numbers. */
+/** A member with a group and a phone number, as far as the list has them. */
 type Describable = Pick<Member, 'userId' | 'userName'> & Partial<Pick<Member, 'groupName' | 'mobile'>>
 
 /** The member's group and the end of their phone number, as far as they have any. */

@@ -15,9 +15,12 @@ import { team as teams, teamApply, teamMember } from '../tables/teams'
 
 const supervisor = alias(teamMember, 'supervisor')
 
+/** The last four digits of the phone number, which tell people with the same name apart. */
+export const phoneEnd = sql<string>`right(${account.mobile}, 4)`
+
 /**
  * Selects members with the columns that member lists and pickers show. Callers add a `where` and an order. `mobile` is
- * only the end of the phone number, which tells people with the same name apart, unless the list shows whole numbers.
+ * only the end of the phone number, unless the list shows whole numbers.
  */
 export const selectMembers = (db: Database, { showsNumbers = false } = {}) =>
   db
@@ -29,7 +32,7 @@ export const selectMembers = (db: Database, { showsNumbers = false } = {}) =>
       groupName: teamMember.groupName,
       ifValue: teamMember.ifValue,
       outBy: teamMember.outBy,
-      mobile: showsNumbers ? sql<string>`${account.mobile}` : sql<string>`right(${account.mobile}, 4)`,
+      mobile: showsNumbers ? sql<string>`${account.mobile}` : phoneEnd,
       avatarUrl: account.avatarUrl,
       smallAvatarUrl: account.smallAvatarUrl,
       supervisorUserId: orEmpty(supervisor.userId),

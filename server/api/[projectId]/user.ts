@@ -26,6 +26,7 @@ import {
   endMembership,
   isInTeam,
   isThisMember,
+  phoneEnd,
   withInitials,
   refuseSamplePeople,
   selectMembers,
@@ -248,7 +249,7 @@ export const getUserList = query(
         userId: teamMember.userId,
         userName: teamMember.userName,
         groupName: teamMember.groupName,
-        mobile: sql<string>`right(${account.mobile}, 4)`,
+        mobile: phoneEnd,
         ifJoin,
       })
       .from(teamMember)

@@ -144,8 +144,8 @@ export function useSlips(source: () => Source) {
      */
     groups: computed(() => {
       const hasOwner = ({ cells }: PersonPay) => !!firstOwners.value.get(cells)
-      const times = countEach(ticked.value.map(({ userName }) => comparableName(userName)))
-      const advice = Math.max(...times.values()) > 1 ? '；一人有几行时，请先在Excel中合成一行' : ''
+      const names = ticked.value.map(({ userName }) => comparableName(userName))
+      const advice = new Set(names).size < names.length ? '；一人有几行时，请先在Excel中合成一行' : ''
       return [
         {
           title: `没有找到唯一的同名成员，请点选或取消勾选${advice}`,
