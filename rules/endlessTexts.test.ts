@@ -18,10 +18,13 @@ test.each([
   [
     'a remark in a pay sheet',
     () =>
-      readPaySheet([
-        ['姓名', '备注', '实发'],
-        ['张伟', letters + '1', 5000],
-      ]),
+      readPaySheet(
+        [
+          ['姓名', '备注', '实发'],
+          ['张伟', letters + '1', 5000],
+        ],
+        [],
+      ),
   ],
   ['a list whose names are all new', () => findRenamings(names('a'), names('b'))],
 ])('%s: a huge text or list takes less than five seconds', (_name, read) => {

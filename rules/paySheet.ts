@@ -1,37 +1,38 @@
 import { parseDecimal, round } from './decimals'
 import { maxMoneyWholeDigits, type Money } from './money'
-import type { Column } from './payColumns'
-import { joinPayLists, type ColumnKind } from './payLists'
-import { findTables } from './payTables'
+import { findNameColumn, findNetPay } from './payColumns'
+import { findTables, haveSamePeople, type Table } from './payTables'
+import { saysTotal } from './payWords'
 import { fillRows, includesAmount, textsOf, type Cell, type MergedCells, type Row } from './sheetCells'
 
 /*
- * How a pay sheet is read, whatever an office uploads:
+ * How a pay sheet becomes payslips:
  *
  * 1. sheetCells.ts fills merged cells and recognises amounts.
- * 2. payTitles.ts finds the rows of titles, by the words in payWords.ts. Names are recognised in personNames.ts.
- * 3. payTables.ts gives each cell to the nearest table above it, and separates tables that stand side by side.
- * 4. payColumns.ts finds the columns with a table's names and its net pay.
- * 5. payLists.ts joins the tables that pay people into one. If they aren't certain, the office chooses the columns. Even
- *    then, amounts of one table never reach people of another.
- * 6. salary.ts makes payslips from the rows, and leaves out totals.
+ * 2. payTables.ts marks the names of members, and splits the sheet until each part has one table. payTitles.ts reads its
+ *    titles.
+ * 3. payColumns.ts finds the columns of the people and of their net pay.
+ * 4. This file joins the tables that pay different people. If a column isn't certain, the office chooses it.
+ * 5. payLines.ts finds the rows of each person, and the amount that the payslip shows.
  *
- * New words for titles and totals belong in payWords.ts, new surnames in personNames.ts.
+ * Titles are recognised by the words in payWords.ts: new words belong there. A rare layout needs no rule of its own: the
+ * office chooses the columns, or changes the sheet in Excel.
  */
 
-/** The table that `readPaySheet` finds in a spreadsheet: each row has a cell for each column title. */
+/** The lists of a spreadsheet that pay people, joined into one table. */
 export interface PaySheet {
-  /** Empty if no titles were found. `rows` then has all rows of the sheet, so that the person can point out the titles. */
+  /** Empty if nobody was found. `rows` then has all rows of the sheet, so that the office can point out a person. */
   titles: string[]
-  /** For each title, whether its column may have the names or the net pay. */
-  kinds: ColumnKind[]
-  /** The people's rows, then other tables' rows with amounts. These are empty below `titles`: their cells follow after them. */
+  /** The columns of the names and the net pay. "" stands for one that the office has to choose. */
+  found: PayColumns
+  /** The last amount. If the net pay isn't certain, it is probably here. */
+  lastAmount: string
   rows: string[][]
-  /** The cells from which `rows` was made. */
+  /** For each of the `rows`, its cells. */
   sources: Row[]
-  /** Rows that are hidden in the spreadsheet, for example by a filter. */
+  /** Those of the `rows` that are hidden in the spreadsheet, for example by a filter. */
   hidden: ReadonlySet<readonly string[]>
-  /** All texts in rows with amounts. They may name people in lists that couldn't be read. */
+  /** All texts in rows with amounts. They may name members in lists that couldn't be read. */
   textsBesideAmounts: readonly string[]
 }
 
@@ -40,55 +41,95 @@ export interface PayColumns {
   payAmtField: string
 }
 
-/**
- * Finds the people in a pay sheet and what they are paid. `nameTitle` is the title above the names, if the person had to
- * point it out.
- */
+/** Finds the people in a pay sheet and what they are paid. */
 export function readPaySheet(
   cells: readonly (readonly Cell[])[],
+  members: readonly string[],
   merged: readonly MergedCells[] = [],
   hiddenRows: ReadonlySet<number> = new Set(),
-  nameTitle = '',
 ): PaySheet {
   const all = fillRows(cells, merged).filter((row) => row.some(Boolean))
-  const tables = findTables(all, nameTitle)
-  const { lists, columns } = joinPayLists(tables)
-  const titles = columns.map(({ title }) => title)
-  const people = lists.length ? lists.flatMap((_, index) => rowsOf(columns.map(({ parts }) => parts[index]))) : all
-  const others = lists.length ? tables.filter((table) => !lists.includes(table)) : []
-  const otherRows = others.flatMap((table) => rowsOf(table.columns)).filter(includesAmount)
-  const sources = [...people, ...otherRows.map((row) => [...titles.map(() => undefined), ...row])]
+  const joined = joinLists(findTables(all, members).map(readList))
+  const sources = joined.titles.length ? joined.sources : all
   const rows = sources.map(textsOf)
-  const isHidden = (_: string[], index: number) => hiddenRows.has(sources[index]!.find(Boolean)!.row)
+  const hidden = new Set(rows.filter((_, index) => hiddenRows.has(sources[index]!.find(Boolean)!.row)))
   const textsBesideAmounts = all.filter(includesAmount).flatMap(textsOf)
+  return { ...joined, sources, rows, hidden, textsBesideAmounts }
+}
+
+type PayList = ReturnType<typeof readList>
+const readList = (table: Table) => ({ ...table, ...findNetPay(table), nameColumn: findNameColumn(table) })
+
+/**
+ * Joins the lists that pay different people. If it isn't certain what most of the money is paid for, or if people are in
+ * two lists, the amounts of each list stay in their own columns: the office then chooses one of them.
+ */
+function joinLists(all: PayList[]) {
+  const certain = all.filter(({ nameColumn, net }) => nameColumn >= 0 && net >= 0)
+  const paid = certain.reduce((sum, list) => sum + sumOf(list), 0)
+  const others = all.filter((list) => !certain.includes(list)).sort((one, other) => sumOf(other) - sumOf(one))
+  const isUnclear = !certain.length || others.some((list) => sumOf(list) > paid / 2)
+  const isPaidTwice = certain.some((list, index) =>
+    certain.slice(0, index).some((other) => haveSamePeople(peopleIn(list), peopleIn(other))),
+  )
+  // Other lists are added if they have further people: the office then learns that these aren't paid.
+  const paidPeople = certain.flatMap(peopleIn)
+  const hasFurtherPeople = (list: PayList) => !peopleIn(list).every((name) => paidPeople.includes(name))
+  const lists = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
+  const columns = joinColumns(lists, isUnclear || isPaidTwice)
+  // Tells the amounts of several months apart: "10月 · 实发", "11月 · 实发".
+  const isRepeated = (title: string) => columns.filter((other) => other.title === title).length > 1
+  const texts = columns.map(({ title, caption }) => (caption && isRepeated(title) ? `${caption} · ${title}` : title))
+  const titles = numberRepeated(texts)
+  const titleOf = (column?: number) => titles[columns.findIndex(({ indexes }) => indexes[0] === column)] ?? ''
   return {
     titles,
-    kinds: columns.map(({ kind }) => kind),
-    rows,
-    sources,
-    hidden: new Set(rows.filter(isHidden)),
-    textsBesideAmounts,
+    found: { userNameField: titleOf(lists[0]?.nameColumn), payAmtField: isPaidTwice ? '' : titleOf(lists[0]?.net) },
+    lastAmount: isPaidTwice ? '' : titleOf(lists[0]?.last),
+    sources: lists
+      .flatMap(({ rows }, list) => rows.map((row) => columns.map(({ indexes }) => row[indexes[list] ?? -1])))
+      .filter((row) => row.some(Boolean)),
   }
 }
 
-function rowsOf(columns: (Column | undefined)[]) {
-  const rows = new Map<number, Row>()
-  for (const [index, column] of columns.entries()) {
-    for (const cell of column?.cells ?? []) {
-      if (!rows.has(cell.row)) rows.set(cell.row, Array(columns.length).fill(undefined))
-      rows.get(cell.row)![index] = cell
+/** Returns the names beside amounts. */
+const peopleIn = ({ nameColumn, rows }: PayList) =>
+  rows.flatMap((row) => (includesAmount(row) && !saysTotal(row) && row[nameColumn]?.text) || [])
+
+/** The sum of the net pay, or of the last amount if the net pay isn't certain. */
+const sumOf = ({ rows, net, last }: PayList) =>
+  rows.reduce((sum, row) => sum + ((!saysTotal(row) && row[net < 0 ? last : net]?.value) || 0), 0)
+
+/** Joins columns with the same title. Others go behind their left neighbour, so that deductions stay before the net pay. */
+function joinColumns(lists: PayList[], staysApart: boolean) {
+  /** `indexes` has the column's index in each list. */
+  const joined: { key: string; title: string; caption: string; indexes: number[] }[] = []
+  for (const [list, { caption, titles, rows, nameColumn, net }] of lists.entries()) {
+    let position = joined.length - 1
+    const texts = numberRepeated(titles.map((title, column) => title?.fullTitle ?? `第${column + 1}列`))
+    for (const [column, title] of texts.entries()) {
+      if (column !== net && !rows.some((row) => row[column])) continue
+      // No title begins with a blank.
+      const own = staysApart ? `${list} ${title}` : column === net ? ' net' : title
+      const key = column === nameColumn ? ' names' : own
+      const known = joined.findIndex((one) => one.key === key)
+      position = known >= 0 ? known : staysApart ? joined.length : position + 1
+      if (known < 0) joined.splice(position, 0, { key, title, caption, indexes: [] })
+      joined[position]!.indexes[list] = column
     }
   }
-  return [...rows].sort(([one], [other]) => one - other).map(([, row]) => row)
+  return joined
 }
 
-/** Guesses which columns hold the names and the net pay. "" stands for none or several: the office then chooses. */
-export function guessColumns({ titles, kinds }: Pick<PaySheet, 'titles' | 'kinds'>): PayColumns {
-  const onlyOf = (sought: ColumnKind) => {
-    const found = titles.filter((_, index) => kinds[index] === sought)
-    return found.length === 1 ? found[0]! : ''
+/** Makes titles unique: two columns with the same title would become one on the payslip. */
+function numberRepeated(titles: string[]) {
+  const taken = new Set<string>()
+  for (const title of titles) {
+    let [name, number] = [title, 1]
+    while (taken.has(name)) name = `${title}(${++number})`
+    taken.add(name)
   }
-  return { userNameField: onlyOf('names'), payAmtField: onlyOf('net') }
+  return [...taken]
 }
 
 /** An amount as sheets write it: "¥8,123.456" is 8123.46. */

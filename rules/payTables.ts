@@ -1,136 +1,117 @@
-import {
-  findNames,
-  findNetPay,
-  findOnlyTotal,
-  isAmountColumn,
-  looksLikeNames,
-  mayBeNames,
-  type Column,
-} from './payColumns'
-import { endsOf, findTitles, markNames } from './payTitles'
-import { isPayTitle, matches, patterns } from './payWords'
-import { looksLikeName } from './personNames'
-import { includesAmount, type FilledCell, type Row } from './sheetCells'
+import { comparableName } from './names'
+import { isNameTitle, isPerson, isTitleRow, readTitles } from './payTitles'
+import { matches, patterns } from './payWords'
+import { includesAmount, textsOf, type FilledCell, type Row } from './sheetCells'
 
-/** A table in a pay sheet. */
+/** A table in a pay sheet. Each row has a cell for each title; both may be undefined. */
 export interface Table {
-  /** From left to right, without empty ones. */
-  columns: Column[]
-  /** The columns of the people's names and their net pay, if they are certain. */
-  names?: Column
-  net?: Column
+  /** The text above the titles, such as "11月". */
+  caption: string
+  titles: Row
+  rows: Row[]
 }
 
-/** Finds the tables in a pay sheet. `nameTitle` is the title above the names, if the person had to point it out. */
-export function findTables(rows: Row[], nameTitle: string): Table[] {
-  markNames(rows, nameTitle)
-  const begun: Column[][] = []
-  /** For each column of the sheet, the column of the table to which its cells belong so far. */
-  const openColumns: Column[] = []
-  for (const [index, row] of rows.entries()) {
-    const titles = findTitles(rows, index, openColumns)
-    for (const cell of row) if (cell && !cell.isTitle) openColumns[cell.column]?.cells.push(cell)
-    if (!titles.length) continue
-    const [start, end] = endsOfTable(titles, rows.slice(index + 1, index + 6), openColumns)
-    // Right below people, a table has no caption.
-    const captions = includesAmount(rows[index - 1] ?? []) ? [] : rows[index - 1]
-    for (let column = start; column <= end; column++)
-      openColumns[column] = { caption: captions?.[column], title: titles[column], cells: [] }
-    begun.push(openColumns.slice(start, end + 1))
+/** Finds the tables in a sheet. Tables that repeat the titles for further people, as on each page, are joined. */
+export function findTables(rows: Row[], members: readonly string[]) {
+  markPeople(rows, members)
+  const tables: Table[] = []
+  const namesIn = (table: Table) => textsOf(table.rows.flat().filter(isPerson))
+  const titlesIn = (table: Table) => textsOf(table.titles).join('\n')
+  for (const table of split(rows).map(readTable)) {
+    const alike = tables.filter((other) => titlesIn(other) === titlesIn(table))
+    const first = alike.find((other) => !haveSamePeople(namesIn(other), namesIn(table)))
+    if (first) first.rows.push(...table.rows)
+    else tables.push(table)
   }
-  const tables = begun.map(withMergedTitles).flatMap(separate)
-  const written = tables.filter((columns) => columns.some(({ cells }) => cells.length))
-  repeatHeadings(written)
-  // A table may repeat its titles on each page, or above each person.
-  const isAlone = new Set(written.map(titlesOf)).size === 1
-  return written.map((columns) => readTable(columns, isAlone))
+  // Leaves out tables that pay nobody, such as a summary of departments.
+  return tables.filter(({ titles, rows }) =>
+    titles.some((title, column) => !matches(title, patterns.otherPeople) && rows.some((row) => isPerson(row[column]))),
+  )
 }
 
-/** Returns the first and the last column of a table. Some titles may be missing there. */
-function endsOfTable(titles: Row, below: Row[], openColumns: Column[]) {
-  let [start, end] = endsOf(titles)
-  // Small firms may leave out the title above the names.
-  if (!openColumns[start - 1] && looksLikeName(below[0]?.[start - 1]?.text ?? '')) start--
-  // Amounts after the last title may be a loan and the rest of the wage.
-  while (!openColumns[end + 1]?.title && below.some((row) => row[end + 1]?.isAmount)) end++
-  return [start, end] as const
+/** Whether two lists share at least half of their people, for example if there is a list for each month. */
+export function haveSamePeople(one: string[], other: string[]) {
+  const shared = one.filter((name) => other.includes(name))
+  return shared.length > 0 && shared.length * 2 >= Math.max(one.length, other.length)
 }
 
-/** `isAlone` is true if the sheet has no table with other titles. */
-function readTable(columns: Column[], isAlone: boolean): Table {
-  // "部门 | 负责人 | 人数 | 实发": such a table pays nobody.
-  if (columns.some(({ title }) => matches(title, patterns.headcount))) return { columns }
-  const net = findNetPay(columns) ?? (isAlone ? findOnlyTotal(columns) : undefined)
-  return { columns, names: findNames(columns, net), net }
-}
+/** "张 伟（新）" is 张伟. */
+const withoutRemark = (name: string) => comparableName(name).replace(/(\p{L})[*(\d].*$/u, '$1')
+const cellsIn = (rows: Row[]) => rows.flatMap((row) => row.filter((cell) => !!cell))
+const columnsOf = (cell: FilledCell) => Array.from({ length: cell.columns ?? 1 }, (_, index) => cell.column + index)
 
-const titlesOf = (columns: Column[]) => columns.map(({ title }) => title?.text).join('\n')
-
-/** Pages often repeat the titles, but not the headings above the first ones. */
-function repeatHeadings(tables: Column[][]) {
-  const first = new Map<string, Column[]>()
-  for (const columns of tables) {
-    const titles = titlesOf(columns)
-    if (!first.has(titles)) first.set(titles, columns)
-    for (const [index, column] of columns.entries()) column.title = first.get(titles)![index]!.title
+/** Marks the names of members, and the first name below 姓名: otherwise, nobody would be found in a new team. */
+function markPeople(rows: Row[], members: readonly string[]) {
+  const known = new Set(members.map(withoutRemark))
+  /** Columns that have a title for names, but no name yet. */
+  const awaited = new Set<number>()
+  for (const row of rows) {
+    for (const cell of cellsIn([row])) {
+      // Beside an amount, 员工 is somebody's position: "张伟 | 5000 | 员工".
+      const isTitle = matches(cell, patterns.names) || (isNameTitle(cell) && !includesAmount(row))
+      if (isTitle) columnsOf(cell).forEach((column) => awaited.add(column))
+      else if (/\p{L}{2}/u.test(cell.text) && includesAmount(row) && awaited.delete(cell.column))
+        known.add(withoutRemark(cell.text))
+    }
   }
+  for (const cell of cellsIn(rows)) cell.isPerson = known.has(withoutRemark(cell.text))
 }
 
-/**
- * "姓名" may be merged above two columns, one with numbers and one with names: both get the title. Leaves out empty
- * columns below merged titles, because they would separate a table from its names.
- */
-function withMergedTitles(columns: Column[]) {
-  let [last, end] = [undefined as FilledCell | undefined, 0]
-  return columns.filter((column, index) => {
-    if (column.title) [last, end] = [column.title, index + (column.title.columns ?? 1)]
-    else if (index < end && (last?.isNameTitle || isPayTitle(last)) && column.cells.length) column.title = last
-    return column.title || column.cells.length || index >= end
-  })
+/** Splits a sheet between columns and between rows, until each part has one table. */
+function split(rows: Row[]): Row[][] {
+  const beside = splitColumns(rows)
+  const parts = beside.length > 1 ? beside : splitRows(rows)
+  return parts.length > 1 ? parts.flatMap(split) : [rows]
 }
 
-/** Separates tables that stand side by side, each with its own people. */
-function separate(columns: Column[]) {
-  const tables: Column[][] = []
-  for (const [index, column] of columns.entries()) {
-    if (isEmpty(column)) continue
-    const current = tables.at(-1) ?? []
-    const isBeside = !isEmpty(columns[index - 1])
-    const begins = isBeside ? beginsBeside : beginsAfterGap
-    if (begins(columns.slice(index), current)) tables.push(takeNumbers(current))
-    tables.at(-1)!.push(column)
+/** Splits a sheet where a table with other people begins beside the first: "姓名 | 实发 |  | 姓名 | 实发". */
+function splitColumns(rows: Row[]) {
+  const { titles, start: top } = readTitles(rows)
+  const filled = new Set(cellsIn(rows.slice(top)).flatMap(columnsOf))
+  const isRepeated = (column: number) =>
+    titles.find((title) => title?.text === titles[column]?.text)?.column !== titles[column]?.column
+  const mayBegin = (column: number) => column > Math.min(...filled) && (!filled.has(column - 1) || isRepeated(column))
+  const start = titles.findIndex((_, column) => mayBegin(column) && hasOtherPeople(rows, titles, column))
+  if (start < 0) return [rows]
+  const without = (from: number, to?: number) =>
+    rows.map((row) => [...row].fill(undefined, from, to)).filter((row) => row.some(Boolean))
+  return [without(start), without(0, start)]
+}
+
+/** Whether the columns from `start` begin with people, and not with amounts of the people to the left. */
+function hasOtherPeople(rows: Row[], titles: Row, start: number) {
+  const columns = [...titles.keys()].slice(start)
+  const people = columns.find((column) => rows.some((row) => isPerson(row[column]))) ?? Infinity
+  const isAmount = (column: number) =>
+    rows.some((row) => row[column]?.isAmount) && !rows.some((row) => matches(row[column], patterns.noAmounts))
+  const isOther = (row: Row) => isPerson(row[people]) && !textsOf(row.slice(0, start)).includes(row[people]!.text)
+  return people < (columns.find(isAmount) ?? Infinity) && (isNameTitle(titles[people]) || rows.some(isOther))
+}
+
+/** Splits a sheet above the titles of each further table. */
+function splitRows(rows: Row[]) {
+  const starts: number[] = []
+  let titles = { start: 0, end: -1 }
+  for (const index of rows.keys()) {
+    // Right below titles, only 姓名 begins a table. Other words explain the titles: "必填 | 合同工资 | 自动计算实发".
+    const isExplanation = index === titles.end && !rows[index]!.some((cell) => matches(cell, patterns.names))
+    if (index < titles.end || isExplanation || !isTitleRow(rows, index, titles.end > 0)) continue
+    titles = readTitles(rows, index)
+    const hasCaption = titles.start > 0 && cellsIn([rows[titles.start - 1]!]).length === 1
+    starts.push(hasCaption ? titles.start - 1 : titles.start)
   }
-  return tables
+  const parts = [0, ...starts.slice(1)].map((start, index) => rows.slice(start, starts[index + 1]))
+  // A part is empty if two rows of titles share their headings.
+  return parts.filter((part) => part.length)
 }
 
-const isEmpty = (column: Column | undefined) => !column?.title && !column?.cells.length
-const hasPay = (columns: Column[]) => columns.some(({ title }) => isPayTitle(title))
-const hasNamesAndPay = (columns: Column[]) => columns.some(mayBeNames) && hasPay(columns)
-const hasSureNameTitle = ({ title }: Column) => matches(title, ...patterns.sureNames)
-
-function beginsBeside(columns: Column[], current: Column[]) {
-  const [column] = columns
-  const mayHaveStaff = mayBeNames(column!) && (looksLikeNames(column!) || hasPay(columns))
-  if (hasNamesAndPay(current) && mayHaveStaff) return true
-  return hasSureNameTitle(column!) && current.some(mayBeNames) && current.some(isAmountColumn)
-}
-
-/**
- * Whether the columns after an empty one are another table: "姓名 | 实发 |  | 员工 | 请假天数". If they go on with the same
- * people, they aren't: "姓名 | 底薪 |  | 实发 | 师傅".
- */
-function beginsAfterGap(columns: Column[], current: Column[]) {
-  if (!current.some(mayBeNames) || (hasNamesAndPay(current) && !isAmountColumn(columns[0]!))) return true
-  const gap = columns.findIndex(isEmpty)
-  const next = gap < 0 ? columns : columns.slice(0, gap)
-  const first = next.find((column) => mayBeNames(column) || isAmountColumn(column))
-  return (current.length > 1 && next.some(hasSureNameTitle)) || (!!first && mayBeNames(first))
-}
-
-/** Removes repeated titles from the end of a table: the second 序号 in "序号 | 实发 | 序号 | 姓名" numbers the next people. */
-function takeNumbers(columns: Column[]) {
-  const isRepeated = ({ title }: Column, index: number) =>
-    !isPayTitle(title) && columns.slice(0, index).some((column) => column.title?.text === title?.text)
-  const start = columns.findLastIndex((column, index) => !isRepeated(column, index)) + 1
-  return columns.splice(start)
+function readTable(rows: Row[]): Table {
+  const { start, end, titles } = readTitles(rows)
+  const below = rows.slice(end)
+  const isUsed = (column: number) => !!titles[column] || below.some((row) => row[column])
+  // A column without a title or a neighbour has notes beside the table.
+  const isOwn = (column: number) => isUsed(column) && (titles[column] || isUsed(column - 1) || isUsed(column + 1))
+  const columns = [...titles.keys()].filter(isOwn)
+  const read = (row: Row) => columns.map((column) => row[column])
+  return { caption: cellsIn(rows.slice(0, start)).at(-1)?.text ?? '', titles: read(titles), rows: below.map(read) }
 }

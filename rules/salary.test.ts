@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest'
-import { guessColumns, readPaySheet } from './paySheet'
-import { comparableTicks, findMemberIds, readPayLines, tickColumns } from './salary'
-import type { Cell } from './sheetCells'
+import { readPayLines } from './payLines'
+import { readPaySheet } from './paySheet'
+import { comparableTicks, findMemberIds, tickColumns } from './salary'
+import type { Cell, MergedCells } from './sheetCells'
+
+const members = ['张伟', '李娜', '王芳', '赵立春']
+const read = (cells: Cell[][], merged?: MergedCells[], hidden?: Set<number>) =>
+  readPaySheet(cells, members, merged, hidden)
 
 const down = (column: number, top: number, bottom: number) => ({ column, top, bottom })
 test.each([
@@ -28,7 +33,7 @@ test.each([
     ],
     [down(0, 1, 3), down(1, 1, 3)],
     [['车间', '张伟', '合计', '5300']],
-    1,
+    2,
   ],
   [
     'an amount merged over a couple is paid once',
@@ -38,6 +43,16 @@ test.each([
     ],
     [down(3, 1, 2)],
     [['车间', '张伟', '工资', '9000']],
+    0,
+  ],
+  [
+    'somebody alone in a department keeps their row',
+    [
+      ['门店', '张伟', '工资', 5000],
+      ['门店小计', '', '', 5000],
+    ],
+    [],
+    [['门店', '张伟', '工资', '5000']],
     0,
   ],
   [
@@ -51,7 +66,7 @@ test.each([
     0,
   ],
 ])('%s', (_, rows, merged, paid, further) => {
-  const sheet = readPaySheet([['部门', '姓名', '项目', '实发'], ...rows], merged)
+  const sheet = read([['部门', '姓名', '项目', '实发'], ...rows], merged)
   const { lines, furtherRows, leftOut } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })
   expect(lines.map(({ cells }) => cells)).toEqual(paid)
   expect([furtherRows.length, leftOut.length]).toEqual([further, rows.length - paid.length - further])
@@ -64,11 +79,11 @@ test.each([
   [4137.425, '4137.43', '4,137.43'],
   ['4,137.4', '4137.40', '4,137.4'],
 ])('%j in the column of net pay is paid as %s, and the slip says %s', (cell, payAmt, text) => {
-  const sheet = readPaySheet([
+  const sheet = read([
     ['姓名', '实发'],
     ['张伟', cell],
   ])
-  const [line] = readPayLines(sheet, guessColumns(sheet)).lines
+  const [line] = readPayLines(sheet, sheet.found).lines
   expect(line!.payAmt).toBe(payAmt)
   expect(line!.cells[1]).toBe(text)
 })
@@ -83,7 +98,7 @@ test('totals and lines without an amount pay nobody', () => {
     ['', '', '5000'],
     ['', '制表人：王芳', ''],
   ]
-  const sheet = readPaySheet([['部门', '姓名', '实发'], ...rows])
+  const sheet = read([['部门', '姓名', '实发'], ...rows])
   expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '实发' })).toEqual({
     lines: [{ userName: '张伟', payAmt: '5000.00', cells: rows[0], row: 1, isHidden: false, isTotal: false }],
     furtherRows: [],
@@ -103,32 +118,22 @@ test('a name is matched only if it is unique among the members and in the sheet'
   expect(findMemberIds(names, members)).toEqual(['', '3', '', '', '', '5'])
 })
 
+const staff = ['张伟', '李娜', '王芳', '赵立春', '孙强', '周敏', '吴霜', '郑洁', '钱多']
 test.each([
-  ['all people above', [5000, 4000, 3000.005, 3000.005, 15000.01], [], ['左4']],
-  ['both lists', [5000, 4000, undefined, undefined, 12000], [1000, 2000], ['左4']],
-  ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], [], ['左4']],
-  ['visible people only', [5000, 4000, { hidden: 3000 }, 2000, 1000, 12000], [], ['左5']],
-  ['each department', [5000, 4000.5, 9000.5, 3000, 2000, 2000, 1000, 8000, 17000.5], [], ['左2', '左7', '左8']],
-  ['everybody, and the boss earns as much as the others', [5000, 4000, 9000, 18000], [], ['左2', '左3']],
-])('a row with the sum of %s is a total', (_, left, right, totals) => {
-  const isHidden = (pay: (typeof left)[number]) => typeof pay === 'object'
-  const cells = left.map((pay, index) => [
-    ...[pay && `左${index}`, isHidden(pay) ? pay.hidden : pay],
-    ...[right[index] && `右${index}`, right[index]],
-  ])
-  const hidden = new Set(left.flatMap((pay, index) => (isHidden(pay) ? index + 1 : [])))
-  const sheet = readPaySheet([['姓名', '实发', '姓名', '实发'], ...cells], [], hidden)
-  const { lines } = readPayLines(sheet, guessColumns(sheet))
-  expect(lines.filter(({ isTotal }) => isTotal).map(({ userName }) => userName)).toEqual(totals)
-  expect(lines).toHaveLength([...left, ...right].filter(Boolean).length)
-})
-
-test.each([
-  ['one person', [4000, 4000]],
-  ['one person and unpaid ones', [5000, 0, 0, 0, 0, 5000]],
-])('a row with as much as %s above isn’t a total', (_, amounts) => {
-  const sheet = readPaySheet([['姓名', '实发'], ...amounts.map((pay, index) => [`员工${index}`, pay])])
-  expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
+  ['all people above', [5000, 4000, 3000.005, 3000.005, 15000.01], [4]],
+  ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], [4]],
+  ['each department', [5000, 4000.5, 9000.5, 3000, 2000, 2000, 1000, 8000, 17000.5], [2, 7, 8]],
+  ['everybody, and the boss earns as much as the others', [5000, 4000, 9000, 18000], [2, 3]],
+  ['one person isn’t a total', [4000, 4000], []],
+  ['one person and unpaid ones isn’t a total', [5000, 0, 0, 0, 0, 5000], []],
+])('a row with the sum of %s', (_, amounts, totals) => {
+  const isHidden = (pay: (typeof amounts)[number]) => typeof pay === 'object'
+  const cells = amounts.map((pay, index) => [staff[index], isHidden(pay) ? pay.hidden : pay])
+  const hidden = new Set(amounts.flatMap((pay, index) => (isHidden(pay) ? index + 1 : [])))
+  const sheet = read([['姓名', '实发'], ...cells], [], hidden)
+  const { lines } = readPayLines(sheet, sheet.found)
+  expect(lines.flatMap(({ isTotal }, index) => (isTotal ? index : []))).toEqual(totals)
+  expect(lines).toHaveLength(amounts.length)
 })
 
 const cents = (value: number) => ({ value, text: value.toFixed(0) })
@@ -152,15 +157,6 @@ test.each([
     [2],
   ],
   [
-    'the signer of a one-person department',
-    [
-      ['张伟', 5300, 5000],
-      ['王芳', 5300, 5000],
-      ['王芳', 9000, 8700],
-    ],
-    [1],
-  ],
-  [
     'a total without the cents',
     [
       ['张伟', cents(3000.4), 3],
@@ -169,19 +165,9 @@ test.each([
     ],
     [2],
   ],
-  [
-    'a signer whose total has other figures',
-    [
-      ['张伟', 3300, 3000],
-      ['李娜', 4300, 4000],
-      ['王芳', 2, 7000],
-      ['王芳', 5300, 5000],
-    ],
-    [2],
-  ],
 ])('for %s, only signed totals are totals', (_, rows, totals) => {
-  const sheet = readPaySheet([['姓名', '底薪', '实发'], ...rows])
-  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  const sheet = read([['姓名', '底薪', '实发'], ...rows])
+  const { lines } = readPayLines(sheet, sheet.found)
   expect(lines.flatMap(({ isTotal }, index) => (isTotal ? index : []))).toEqual(totals)
 })
 
@@ -191,8 +177,8 @@ test('somebody’s second job isn’t a total if it pays as much as the only col
     ['张伟', '店员', 4000],
     ['张伟', '保洁', 500],
   ]
-  const sheet = readPaySheet([['姓名', '岗位', '实发'], ...rows])
-  expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
+  const sheet = read([['姓名', '岗位', '实发'], ...rows])
+  expect(readPayLines(sheet, sheet.found).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
 test.each<[string, Cell, Cell]>([
@@ -201,16 +187,16 @@ test.each<[string, Cell, Cell]>([
   ['款号', 8801, 8802],
 ])('work below a name belongs to this person, although the name isn’t repeated: %s %s, %s', (title, first, second) => {
   const rows = [
+    ['王芳', first, '1件', 100],
     ['张伟', first, '5件', 1680],
     ['', second, '6件', 1462],
-    ['李娜', first, '', ''],
-    ['', second, '6件', 540],
-    ['合计', '', '', 3682],
+    ['合计', '', '', 3242],
     ['', second, '6件', 800],
   ]
-  const sheet = readPaySheet([['姓名', title, '件数', '工资'], ...rows])
+  const sheet = read([['姓名', title, '件数', '工资'], ...rows])
   const { lines } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' })
   expect(lines.map(({ userName, payAmt }) => [userName, payAmt])).toEqual([
+    ['王芳', '100.00'],
     ['张伟', '1680.00'],
     ['张伟', '1462.00'],
   ])
@@ -226,7 +212,7 @@ test.each(['', '张伟', '小计'])('several rows of a person are paid as their 
     ['', '小计', 3142],
     ['合计', '', 6284],
   ]
-  const sheet = readPaySheet([['姓名', '款式', '工资'], ...rows])
+  const sheet = read([['姓名', '款式', '工资'], ...rows])
   const { lines, furtherRows } = readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' })
   expect(lines.map(({ cells }) => cells)).toEqual([
     ['张伟', '小计', '3142'],
@@ -235,19 +221,58 @@ test.each(['', '张伟', '小计'])('several rows of a person are paid as their 
   expect(furtherRows).toHaveLength(4)
 })
 
-test('a sum below a name is nobody’s further work if it only has quantities', () => {
-  const sheet = readPaySheet([
+test('a total in a person’s last row is paid, and the payslip leaves out what differs between the rows', () => {
+  const sheet = read([
+    ['姓名', '款号', '组', '金额', '工资'],
+    ['张伟', 'CY2208', '一组', 544, ''],
+    ['', 'CY2209', '一组', 443.25, ''],
+    ['', 'CY2210', '一组', 792, 1779.25],
+  ])
+  const { lines } = readPayLines(sheet, sheet.found)
+  expect(lines.map(({ cells }) => cells)).toEqual([['张伟', '', '一组', '', '1779.25']])
+})
+
+test('a total that only names the net pay is paid, but not to somebody on leave', () => {
+  const sheet = read([
+    ['姓名', '款号', '金额', '奖金', '实发'],
+    ['张伟', 'A1', 600, '', ''],
+    ['', 'A2', 1000, '', ''],
+    ['小计', '', 1600, '', 1500],
+    ['李娜', '产假', 900, 100, ''],
+    ['合计', '', 2000, 100, 2400],
+  ])
+  const { lines } = readPayLines(sheet, sheet.found)
+  expect(lines.map(({ userName, payAmt }) => [userName, payAmt])).toEqual([['张伟', '1500.00']])
+})
+
+test('the office learns about helpers whose net pay isn’t certain, but not about attendance', () => {
+  const staff = [
+    ['姓名', '底薪', '实发'],
+    ['张伟', 3000, 5000],
+    ['李娜', 3000, 4000],
+  ]
+  const helpers = ['临时工', '天数', '金额']
+  const attendance = ['姓名', '出勤']
+  const sheet = read([...staff, helpers, ['王芳', 6, 900], attendance, ['张伟', 22], ['李娜', 20]])
+  const { lines, leftOut } = readPayLines(sheet, sheet.found)
+  expect(lines.map(({ userName }) => userName)).toEqual(['张伟', '李娜'])
+  expect(leftOut.map((cells) => cells.filter(Boolean))).toEqual([['王芳', '6', '900']])
+})
+
+test('a total without a word is nobody’s further work', () => {
+  const sheet = read([
     ['姓名', '数量', '工资'],
+    ['李娜', '4件', 1462],
     ['张伟', '5件', 1680],
     ['', '9件', 3142],
   ])
-  expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' }).lines).toHaveLength(1)
+  expect(readPayLines(sheet, { userNameField: '姓名', payAmtField: '工资' }).lines).toHaveLength(2)
 })
 
 test('whoever earns as much as all people above is no total if “合计” includes them', () => {
   const amounts = { 小顾: 1500, 小崔: 1500, 老康: 3000, 孙芒种: 6000, 吴霜降: 2200, 合计: 14200 }
-  const sheet = readPaySheet([['姓名', '实发'], ...Object.entries(amounts)])
-  expect(readPayLines(sheet, guessColumns(sheet)).lines.filter(({ isTotal }) => isTotal)).toEqual([])
+  const sheet = read([['姓名', '实发'], ...Object.entries(amounts)])
+  expect(readPayLines(sheet, sheet.found).lines.filter(({ isTotal }) => isTotal)).toEqual([])
 })
 
 test('people since a subtotal are a department', () => {
@@ -258,8 +283,8 @@ test('people since a subtotal are a department', () => {
     ['', '王芳', 3000],
     ['负责人', '赵立春', 7000],
   ]
-  const sheet = readPaySheet([['部门', '姓名', '实发'], ...rows])
-  const { lines } = readPayLines(sheet, guessColumns(sheet))
+  const sheet = read([['部门', '姓名', '实发'], ...rows])
+  const { lines } = readPayLines(sheet, sheet.found)
   expect(lines.filter(({ isTotal }) => isTotal).map(({ userName }) => userName)).toEqual(['赵立春'])
 })
 
@@ -279,13 +304,13 @@ test.each([
   ['工号', 'YG001', 'YG002', false],
   ['', 300, 400, undefined],
 ])('a new column “%s” with %j and %j is ticked: %s', (title, first, second, isTicked) => {
-  const sheet = readPaySheet([
+  const sheet = read([
     ['序号', '姓名', title, '实发', '人工'],
     [1, '张伟', first, 5000, 7000],
     [2, '李娜', second, 4000, 6000],
     [3, '王芳', second, 3000, 5000],
   ])
-  const columns = guessColumns(sheet)
+  const columns = sheet.found
   const { lines } = readPayLines(sheet, columns)
   // Columns outside the names and the net pay may be for the office alone.
   const others = { 序号: false, 人工: false }

@@ -31,19 +31,13 @@ export interface FilledCell {
   value: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
   columns?: number
-  /** Whether the cell is merged with cells below or above it. */
-  hasSeveralRows?: boolean
   /** Whether the text was copied from a merged cell that begins in a row above. */
-  isRepeated?: boolean
-  /** Whether the text is a number that may be an amount. Numbers of accounts are too long. */
+  isCopy?: boolean
+  /** Whether the text is a number that may be an amount. Account numbers have too many digits. */
   isAmount: boolean
-  /** Whether the text may be a person's name. `markNames` sets this and `isNameTitle`. */
-  isName?: boolean
-  /** Whether the text is a title above names. */
-  isNameTitle?: boolean
-  /** Whether the text is the title of a column. `findTitles` sets this. */
-  isTitle?: boolean
-  /** For a column title below headings: all of them, such as "扣款 · 社保". */
+  /** Whether the text is the name of somebody who works here. `findTables` marks them. */
+  isPerson?: boolean
+  /** For a column title: with the headings above it, such as "扣款 · 社保". */
   fullTitle?: string
 }
 
@@ -60,10 +54,10 @@ export function fillRows(cells: readonly (readonly Cell[])[], merged: readonly M
   )
   for (const { column, columns, top, bottom } of merged.filter(({ column }) => column < width)) {
     const cell = rows[top]?.[column]
-    if (cell) Object.assign(cell, { columns, hasSeveralRows: bottom > top })
+    if (cell) cell.columns = columns
     // Only the text is repeated: if an amount is merged over several people, the first gets it.
     for (let row = top + 1; row <= bottom && row < rows.length; row++)
-      rows[row]![column] = cell && { ...cell, row, value: NaN, isRepeated: true }
+      rows[row]![column] = cell && { ...cell, row, value: NaN, isCopy: true }
   }
   return rows
 }
@@ -73,13 +67,10 @@ function readCell(cell: Cell, row: number, column: number): FilledCell | undefin
   if (!text) return undefined
   const number = typeof cell === 'object' ? cell.value : cell
   const value = typeof number === 'number' ? number : Number(parseDecimal(text, 10))
-  return { text, row, column, value, isAmount: !!parseDecimal(text, 2, maxMoneyWholeDigits) }
+  return { text, row, column, value, isAmount: !!parseDecimal(String(number), 2, maxMoneyWholeDigits) }
 }
 
-/**
- * Spreadsheets store more decimals than they show. Numbers with more than four decimals are rounded to two, or to four
- * if they are below 1.
- */
+/** Spreadsheets store more decimals than they show: more than four are rounded to two, or to four below 1. */
 function textOf(cell: Cell) {
   if (typeof cell !== 'number') return (typeof cell === 'object' ? cell.text : (cell ?? '')).replace(/\s+/g, ' ').trim()
   const short = Number(toFixedDecimals(cell, 4))
@@ -89,4 +80,3 @@ function textOf(cell: Cell) {
 
 export const textsOf = (row: Row) => row.map((cell) => cell?.text ?? '')
 export const includesAmount = (cells: Row) => cells.some((cell) => cell?.isAmount)
-export const isWord = ({ text }: FilledCell) => /\p{L}/u.test(text) && !/\d/.test(text)

@@ -52,18 +52,22 @@ export const getMainList = query(
   },
 )
 
-/** The ticks of the newest payroll, however old it is. They include those of earlier payrolls. */
-async function newestTicks(db: Database, teamId: string): Promise<Ticks> {
+/** The columns of the newest payroll, however old it is. Its ticks include those of earlier payrolls. */
+async function newestColumns(db: Database, teamId: string) {
+  const { userNameField, payAmtField, ticks } = payroll
   const [newest] = await db
-    .select({ ticks: payroll.ticks })
+    .select({ userNameField, payAmtField, ticks })
     .from(payroll)
     .where(eq(payroll.teamId, teamId))
     .orderBy(desc(payroll.payId))
     .limit(1)
-  return newest?.ticks ?? {}
+  return newest ?? { userNameField: '', payAmtField: '', ticks: {} }
 }
 
-export const getTicks = query(supervisor, {}, ({ db, team }) => newestTicks(db, team.teamId))
+export const getNewestColumns = query(supervisor, {}, ({ db, team }) => newestColumns(db, team.teamId))
+
+/** Older versions of the app call this instead of `getNewestColumns`. */
+export const getTicks = query(supervisor, {}, async ({ db, team }) => (await newestColumns(db, team.teamId)).ticks)
 
 /**
  * Payrolls with this name from the last eleven months. With twelve, this year's "1月工资" would clash with last year's if
@@ -228,7 +232,7 @@ export const create = command(supervisor, sheet, async ({ db, team, member }, bo
 async function withEarlierTicks(db: Database, teamId: string, sent: Ticks) {
   const ticks = comparableTicks(sent)
   // This sheet's columns come first, so that only earlier ones are dropped.
-  const all = Object.entries({ ...ticks, ...comparableTicks(await newestTicks(db, teamId)), ...ticks })
+  const all = Object.entries({ ...ticks, ...comparableTicks((await newestColumns(db, teamId)).ticks), ...ticks })
   return Object.fromEntries(all.slice(0, 2 * maxColumns))
 }
 

@@ -1,7 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect, test } from 'vitest'
-import { guessColumns } from '@/rules/paySheet'
-import { readPayLines } from '@/rules/salary'
+import { readPayLines } from '@/rules/payLines'
 import { readSheets } from './readFile'
 
 /**
@@ -9,7 +8,7 @@ import { readSheets } from './readFile'
  * add the results of formulas and the definitions of built-in formats, which these two must lack.
  */
 const sample = async (name: string) =>
-  readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name))
+  readSheets(new File([await readFile(new URL(`samples/${name}`, import.meta.url))], name), ['孙芒种'])
 
 const ofSun = {
   部门: '生产部',
@@ -59,7 +58,7 @@ test('hidden sheets and columns are left out, but hidden people can be included'
 
 test('a formula without a result doesn’t look like an empty cell', async () => {
   const [sheet] = await sample('boxes.xlsx')
-  const { lines } = readPayLines(sheet!, guessColumns(sheet!))
+  const { lines } = readPayLines(sheet!, sheet!.found)
   expect(lines.map(({ userName }) => userName)).toEqual(['孙芒种', '周白露', '吴霜降', '平均'])
   expect(lines[0]!.cells).toContain('公式未计算')
 })

@@ -10,30 +10,34 @@ import { addBuiltInFormats } from './addBuiltInFormats'
 export interface NamedSheet extends PaySheet {
   /** Name of the sheet; "" for a CSV file. */
   name: string
-  /** Reads the sheet again, taking the names from the column with this title. */
-  readBelow(nameTitle: string): NamedSheet
+  /** Reads the sheet again, with somebody who works here but isn't a member. */
+  readWith(person: string): NamedSheet
 }
 
 /**
- * Reads an .xlsx or CSV file and returns the sheets that have a column of people's names. If there are none, returns
- * all that aren't empty.
+ * Reads an .xlsx or CSV file and returns the sheets that pay people. If there are none, returns all that aren't empty.
+ * `members` are the names of those who work here.
  */
-export async function readSheets(file: File): Promise<NamedSheet[]> {
-  const sheets: NamedSheet[] = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
+export async function readSheets(file: File, members: readonly string[]): Promise<NamedSheet[]> {
+  const tables = await (/\.xlsx$/i.test(file.name) ? readWorkbook : readText)(file)
+  const sheets = tables.map(({ name, read }) => readNamed(name, read, members))
   const filled = sheets.filter(({ rows, hidden }) => rows.length > hidden.size)
   const withNames = filled.filter(({ titles }) => titles.length)
   return withNames.length ? withNames : filled
 }
 
-function named(name: string, read: (nameTitle?: string) => PaySheet) {
-  const sheet = (nameTitle?: string): NamedSheet => ({ name, ...read(nameTitle), readBelow: sheet })
-  return sheet()
-}
+type ReadSheet = (members: readonly string[]) => PaySheet
+
+const readNamed = (name: string, read: ReadSheet, members: readonly string[]): NamedSheet => ({
+  name,
+  ...read(members),
+  readWith: (person) => readNamed(name, read, [...members, person]),
+})
 
 async function readText(file: File) {
   const { data } = Papa.parse<string[]>(decode(await file.arrayBuffer()), { skipEmptyLines: true })
   const cells = data.map((row) => row.map((text) => (pictureFormula.test(text) ? '' : text)))
-  return [named('', (nameTitle) => readPaySheet(cells, [], undefined, nameTitle))]
+  return [{ name: '', read: (members: readonly string[]) => readPaySheet(cells, members) }]
 }
 
 /** A picture inside a cell, such as a signature. Programs that can't show it store a text or an error instead. */
@@ -57,12 +61,11 @@ async function readWorkbook(file: File) {
   const options = { dense: true, cellNF: true, cellStyles: true }
   const { SheetNames, Sheets, Workbook } = read(CFB.write(files, { fileType: 'zip', type: 'array' }), options)
   const isFrom1904 = Workbook?.WBProps?.date1904 ?? false
-  return SheetNames.filter((_, index) => !Workbook?.Sheets?.[index]?.Hidden).map((name) =>
-    named(name, readSheet(Sheets[name]!, isFrom1904)),
-  )
+  const visible = SheetNames.filter((_, index) => !Workbook?.Sheets?.[index]?.Hidden)
+  return visible.map((name) => ({ name, read: readSheet(Sheets[name]!, isFrom1904) }))
 }
 
-function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
+function readSheet(sheet: WorkSheet, isFrom1904: boolean): ReadSheet {
   const { '!data': rows = [], '!merges': merges = [], '!cols': columns = [], '!rows': heights = [] } = sheet
   // Spreadsheet programs may hide a column or row by setting its size to 0.
   const isHidden = (column: number) => columns[column]?.hidden || columns[column]?.width === 0
@@ -86,7 +89,7 @@ function readSheet(sheet: WorkSheet, isFrom1904: boolean) {
     merged.push({ column: start, columns: visibleBefore(last.c + 1) - start, top: first.r, bottom: last.r })
   }
   const visibleRows = cells.map(visibleCells)
-  return (nameTitle?: string) => readPaySheet(visibleRows, merged, hidden, nameTitle)
+  return (members) => readPaySheet(visibleRows, members, merged, hidden)
 }
 
 /** Returns a cell as Excel shows it. The library's own text would round 4999.995 down. */

@@ -1,15 +1,8 @@
 import { computed, proxyRefs, shallowReactive } from 'vue'
 import { comparableName, countEach } from '@/rules/names'
+import type { PersonPay } from '@/rules/payLines'
 import type { PaySheet } from '@/rules/paySheet'
-import {
-  comparableTicks,
-  comparableTitle,
-  findMemberIds,
-  tickColumns,
-  type PayTable,
-  type PersonPay,
-  type Ticks,
-} from '@/rules/salary'
+import { comparableTicks, comparableTitle, findMemberIds, tickColumns, type PayTable, type Ticks } from '@/rules/salary'
 
 interface Source extends PayTable, Pick<PaySheet, 'textsBesideAmounts'> {
   /** Rows of the sheet that pay nobody. */

@@ -1,0 +1,137 @@
+import { compare, parseDecimal } from './decimals'
+import type { Money } from './money'
+import { formatMoney, toFixedDecimals } from './numbers'
+import { parsePay, type PayColumns, type PaySheet } from './paySheet'
+import { saysTotal } from './payWords'
+import { includesAmount, type FilledCell, type Row } from './sheetCells'
+
+/** An amount that a pay sheet pays to a person. The person's payslip is made from it. */
+export interface PersonPay {
+  userName: string
+  payAmt: Money
+  /** Texts of the row. The net amount is as in the sheet, but with all cents. */
+  cells: string[]
+  /** Index of the row in the spreadsheet. */
+  row: number
+  isHidden: boolean
+  /** Whether the row adds up people above. It may still pay a boss who earns as much: the office can tick it. */
+  isTotal: boolean
+}
+
+interface PayRow {
+  source: Row
+  texts: string[]
+  /** The amount in the column of the net pay, or NaN. */
+  pay: number
+  isTotal?: boolean
+  /** Whether a payslip shows the row. Undefined if it pays nobody. */
+  isShown?: boolean
+}
+
+/**
+ * Finds the lines with a name and an amount. `furtherRows` are rows of these people that no payslip shows. `leftOut` is
+ * everything else, such as totals and signatures.
+ */
+export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
+  const [nameColumn, payColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+  const payOf = (source: Row) => source[payColumn]?.value ?? NaN
+  const payRows = sources.map((source, index): PayRow => ({ source, texts: rows[index]!, pay: payOf(source) }))
+  const lines = groupByPerson(payRows, nameColumn).flatMap((own) => {
+    const paid = paidRows(own)
+    if (paid.length) for (const row of own) row.isShown = paid.includes(row)
+    return paid.map((row): PersonPay => {
+      const userName = own[0]!.texts[nameColumn]!
+      const payAmt = parsePay(toFixedDecimals(row.pay, 2))!
+      const cells = paid.length < own.length ? sharedCells(row, own) : [...row.texts]
+      cells[nameColumn] = userName
+      const shown = parseDecimal(row.texts[payColumn]!)
+      cells[payColumn] = shown && !compare(shown, payAmt) ? row.texts[payColumn]! : formatMoney(payAmt)
+      const { row: index } = row.source.find(Boolean)!
+      return { userName, payAmt, cells, row: index, isHidden: hidden.has(row.texts), isTotal: !!row.isTotal }
+    })
+  })
+  const textsWith = (isShown?: boolean) => payRows.filter((row) => row.isShown === isShown).map(({ texts }) => texts)
+  return { lines, furtherRows: textsWith(false), leftOut: textsWith(undefined) }
+}
+
+/** Returns the rows of each person, and marks those that add up others. */
+function groupByPerson(rows: PayRow[], nameColumn: number) {
+  const people: PayRow[][] = []
+  /** The rows of the last person, or [] below a total. */
+  let own: PayRow[] = []
+  /** All rows above, without people's own totals. A department begins at `start`. */
+  const above: PayRow[] = []
+  let start = 0
+  for (const row of rows) {
+    const name = saysTotal([row.source[nameColumn]]) ? undefined : row.source[nameColumn]
+    const isOwn = !!own.length && (!name || name.text === own[0]!.texts[nameColumn])
+    const groups = [above, above.filter(({ isTotal }) => !isTotal), above.slice(start)]
+    const isSum = groups.some((others) => others.length > own.length && isSumOf(row, others))
+    const isOwnTotal = isOwn && !isSum && addsUp(row, own)
+    if (!isOwnTotal) above.push(row)
+    // If the name is merged over several rows, even "合计" is the person's.
+    const isTotal = (isSum || saysTotal(row.source)) && !(isOwn && name?.isCopy)
+    if (isOwnTotal || (isOwn && !isTotal && (name || continues(row, own[0]!)))) own.push(row)
+    else if (isTotal) {
+      // "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": 老康 is no total.
+      if (isSumOf(row, above.slice(0, -1)) && !name) for (const person of above) person.isTotal = false
+      row.isTotal = true
+      if (name && !saysTotal(row.source)) people.push([row])
+      own = []
+      start = above.length
+    } else if (name) people.push((own = [row]))
+  }
+  return people
+}
+
+/** Whether a row adds up several people. "合计" may be missing, and somebody may have signed in its place. */
+function isSumOf({ source, pay }: PayRow, others: PayRow[]) {
+  const payments = others.filter((row) => row.pay).length
+  const sumIn = (column: number) => others.reduce((sum, { source }) => sum + (source[column]?.value || 0), 0)
+  if (!pay || payments < 2) return false
+  // Sheets may have added up amounts with more decimals: each payment can change the sum by half a cent.
+  return source.every((cell, column) => !cell || !(Math.abs(sumIn(column) - cell.value) > payments * 0.0051))
+}
+
+/**
+ * Whether a row without a name goes on with the person above: "李娜 | CY2208 | 544 |  ", " | CY2209 | 443 | 987". Without
+ * words such as "CY2209", it may be a total below somebody on leave.
+ */
+function continues({ source, pay }: PayRow, first: PayRow) {
+  const isWord = (cell: FilledCell | undefined) => cell?.isAmount === false
+  const hasWord = source.some((cell, column) => isWord(cell) && isWord(first.source[column]))
+  return (!!pay && !!first.pay) || (includesAmount(source) && hasWord)
+}
+
+/** Returns the rows by which a person is paid: their total, or all rows with an amount. */
+function paidRows(own: PayRow[]) {
+  const paid = own.filter(({ pay }) => !Number.isNaN(pay))
+  const total = paid.find((row) => addsUp(row, paid))
+  return total ? [total] : paid
+}
+
+/** Whether a row is a person's own total. The other rows may have rounded amounts, or no net pay. */
+function addsUp(total: PayRow, own: PayRow[]) {
+  const parts = own.filter((row) => row !== total)
+  const isPaid = parts.some(({ pay }) => pay)
+  const figuresIn = ({ pay, source }: PayRow) => (isPaid ? [pay] : source.map((cell) => cell?.value))
+  const filled = ({ source }: PayRow) => source.filter(Boolean).length
+  const isTotal = saysTotal(total.source) || (parts.length > 1 && parts.every((part) => filled(part) > filled(total)))
+  const sums = figuresIn(total).flatMap((figure, index) => {
+    const figures = parts.flatMap((row) => figuresIn(row)[index] || [])
+    const sum = figures.reduce((one, other) => one + other, 0)
+    // The total of a single payment may be that of a department.
+    return figure && figures.length > (isPaid ? 1 : 0) ? Math.abs(sum - figure) < figures.length * 0.51 : []
+  })
+  return !!total.pay && isTotal && sums.length > 0 && sums.every(Boolean)
+}
+
+/** Returns the cells of a person's total, without those that differ between the person's rows. */
+function sharedCells(total: PayRow, rows: PayRow[]) {
+  return total.texts.map((text, column) => {
+    if (text && saysTotal(total.source)) return text
+    const cells = rows.flatMap(({ source }) => (source[column]?.isCopy ? [] : (source[column] ?? [])))
+    const areEqual = cells.every((cell) => !cell.isAmount && cell.text === cells[0]!.text)
+    return cells.length === 1 || areEqual ? (cells[0]?.text ?? '') : ''
+  })
+}
