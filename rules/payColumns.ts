@@ -24,7 +24,7 @@ export function findNetPay({ titles, rows }: Table) {
   const isAmount = (column: number) =>
     rows.some((row) => row[column]?.isAmount) && !matches(titles[column], patterns.noAmounts, patterns.costs)
   const amounts = [...titles.keys()].filter(isAmount)
-  // Without parts of the net pay, such as "现金".
+  // Parts of the net pay, such as "现金", are left out.
   const main = amounts.filter((column) => !matches(titles[column], patterns.noChanges))
   const last = main.at(-1) ?? -1
   const comparable = titles.map((title) => comparableTitle(title?.text ?? ''))

@@ -86,9 +86,10 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
 
 /** Whether a row adds up several people. "合计" may be missing, and somebody may have signed in its place. */
 function isSumOf({ source, pay }: PayRow, others: PayRow[]) {
+  if (!pay) return false
   const payments = others.filter((row) => row.pay).length
+  if (payments < 2) return false
   const sumIn = (column: number) => others.reduce((sum, { source }) => sum + (source[column]?.value || 0), 0)
-  if (!pay || payments < 2) return false
   // Sheets may have added up amounts with more decimals: each payment can change the sum by half a cent.
   return source.every((cell, column) => !cell || !(Math.abs(sumIn(column) - cell.value) > payments * 0.0051))
 }

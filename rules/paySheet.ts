@@ -28,9 +28,9 @@ export interface PaySheet {
   /** The last amount. If the net pay isn't certain, it is probably here. */
   lastAmount: string
   rows: string[][]
-  /** For each of the `rows`, its cells. */
+  /** The cells of each row in `rows`. */
   sources: Row[]
-  /** Those of the `rows` that are hidden in the spreadsheet, for example by a filter. */
+  /** Rows that are hidden in the spreadsheet, for example by a filter. */
   hidden: ReadonlySet<readonly string[]>
   /** All texts in rows with amounts. They may name members in lists that couldn't be read. */
   textsBesideAmounts: readonly string[]
@@ -58,7 +58,21 @@ export function readPaySheet(
 }
 
 type PayList = ReturnType<typeof readList>
-const readList = (table: Table) => ({ ...table, ...findNetPay(table), nameColumn: findNameColumn(table) })
+function readList(table: Table) {
+  const nameColumn = findNameColumn(table)
+  const { net, last } = findNetPay(table)
+  const rows = table.rows.filter((row) => !saysTotal(row))
+  return {
+    ...table,
+    nameColumn,
+    net,
+    last,
+    /** Names beside amounts. */
+    people: rows.flatMap((row) => (includesAmount(row) && row[nameColumn]?.text) || []),
+    /** The sum of the net pay, or of the last amount if the net pay isn't certain. */
+    sum: rows.reduce((sum, row) => sum + (row[net < 0 ? last : net]?.value || 0), 0),
+  }
+}
 
 /**
  * Joins the lists that pay different people. If it isn't certain what most of the money is paid for, or if people are in
@@ -66,18 +80,18 @@ const readList = (table: Table) => ({ ...table, ...findNetPay(table), nameColumn
  */
 function joinLists(all: PayList[]) {
   const certain = all.filter(({ nameColumn, net }) => nameColumn >= 0 && net >= 0)
-  const paid = certain.reduce((sum, list) => sum + sumOf(list), 0)
-  const others = all.filter((list) => !certain.includes(list)).sort((one, other) => sumOf(other) - sumOf(one))
-  const isUnclear = !certain.length || others.some((list) => sumOf(list) > paid / 2)
+  const paid = certain.reduce((total, { sum }) => total + sum, 0)
+  const others = all.filter((list) => !certain.includes(list)).sort((one, other) => other.sum - one.sum)
+  const isUnclear = !certain.length || others.some(({ sum }) => sum > paid / 2)
   const isPaidTwice = certain.some((list, index) =>
-    certain.slice(0, index).some((other) => haveSamePeople(peopleIn(list), peopleIn(other))),
+    certain.slice(0, index).some((other) => haveSamePeople(list.people, other.people)),
   )
   // Other lists are added if they have further people: the office then learns that these aren't paid.
-  const paidPeople = certain.flatMap(peopleIn)
-  const hasFurtherPeople = (list: PayList) => !peopleIn(list).every((name) => paidPeople.includes(name))
+  const paidPeople = new Set(certain.flatMap(({ people }) => people))
+  const hasFurtherPeople = ({ people }: PayList) => people.some((name) => !paidPeople.has(name))
   const lists = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
   const columns = joinColumns(lists, isUnclear || isPaidTwice)
-  // Tells the amounts of several months apart: "10月 · 实发", "11月 · 实发".
+  // Captions tell the amounts of several months apart: "10月 · 实发", "11月 · 实发".
   const isRepeated = (title: string) => columns.filter((other) => other.title === title).length > 1
   const texts = columns.map(({ title, caption }) => (caption && isRepeated(title) ? `${caption} · ${title}` : title))
   const titles = numberRepeated(texts)
@@ -91,14 +105,6 @@ function joinLists(all: PayList[]) {
       .filter((row) => row.some(Boolean)),
   }
 }
-
-/** Returns the names beside amounts. */
-const peopleIn = ({ nameColumn, rows }: PayList) =>
-  rows.flatMap((row) => (includesAmount(row) && !saysTotal(row) && row[nameColumn]?.text) || [])
-
-/** The sum of the net pay, or of the last amount if the net pay isn't certain. */
-const sumOf = ({ rows, net, last }: PayList) =>
-  rows.reduce((sum, row) => sum + ((!saysTotal(row) && row[net < 0 ? last : net]?.value) || 0), 0)
 
 /** Joins columns with the same title. Others go behind their left neighbour, so that deductions stay before the net pay. */
 function joinColumns(lists: PayList[], staysApart: boolean) {

@@ -23,7 +23,7 @@ export function findTables(rows: Row[], members: readonly string[]) {
     if (first) first.rows.push(...table.rows)
     else tables.push(table)
   }
-  // Leaves out tables that pay nobody, such as a summary of departments.
+  // Tables that pay nobody, such as a summary of departments, are left out.
   return tables.filter(({ titles, rows }) =>
     titles.some((title, column) => !matches(title, patterns.otherPeople) && rows.some((row) => isPerson(row[column]))),
   )

@@ -49,7 +49,7 @@ export const patterns = {
   ),
   /** Figures that are no amounts, unlike "15号借支" and "10月份已付". */
   noAmounts: /(^|\D)(号|月份)|日期|电话|手机|备注|^(no\b|序$|#)/i,
-  /** Titles by which a row is recognised as titles if numbers are below. */
+  /** Titles above numbers. They show that a row has the titles of a table. */
   numbers:
     /^(序号|编号)$|(工资|[薪酬钱价费金额款奖扣税]|提成|[补津]贴|[合小]计|[实应][发付得领]|到手|[^人]数|工时|课时)$/,
 

@@ -37,7 +37,7 @@ export interface FilledCell {
   isAmount: boolean
   /** Whether the text is the name of somebody who works here. `findTables` marks them. */
   isPerson?: boolean
-  /** For a column title: with the headings above it, such as "扣款 · 社保". */
+  /** A column title with the headings above it, such as "扣款 · 社保". */
   fullTitle?: string
 }
 

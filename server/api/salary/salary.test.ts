@@ -156,7 +156,9 @@ test.runIf(hasOwnClock)('a payroll stays listed for twelve months, and next year
   turnClock(uploadedOn.add(2, 'year'))
   expect(await listed(year + 2)).toEqual([])
   // Columns stay hidden, even if the team uploads only a yearly bonus.
-  expect((await lin('/salary/teamSalary/getNewestColumns', { teamId })).obj.ticks).toMatchObject({ 提成: false })
+  const { obj: newest } = await lin('/salary/teamSalary/getNewestColumns', { teamId })
+  expect(newest).toMatchObject({ userNameField: '姓名', ticks: { 提成: false } })
+  expect((await lin('/salary/teamSalary/getTicks', { teamId })).obj).toEqual(newest.ticks)
 })
 
 test.each([

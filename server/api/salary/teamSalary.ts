@@ -38,7 +38,7 @@ export const getMainList = query(
         payName: payroll.payName,
         payAmt: sql<string>`coalesce(sum(${payslip.payAmt}), 0.00)::text`,
         createDate: dateIfNameRepeats,
-        /** Older versions of the app read the ticks here instead of calling `getTicks`. */
+        /** Older versions of the app read the ticks here. */
         ticks: payroll.ticks,
       })
       .from(payroll)
