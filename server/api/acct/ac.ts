@@ -107,11 +107,16 @@ export const updateAcName = overwrite(
 
 const remove = command(permit('ac_admin'), { acId: accountNumber }, async ({ db, team: { teamId } }, { acId }) => {
   await lockBooks(db, teamId)
-  const { path } = await findAccount(db, teamId, acId)
+  const { path, pId } = await findAccount(db, teamId, acId)
   const isBelow = and(eq(acctAccount.teamId, teamId), like(acctAccount.path, `${path}-%`))
   if (await db.$count(acctAccount, isBelow)) refuse('请先删除下级科目')
   if (await isBooked(db, teamId, acId)) refuse('该会计科目已在记账凭证中使用，不能删除')
   const isOpening = and(eq(acctOpening.teamId, teamId), eq(acctOpening.acId, acId))
+  const isSibling = and(eq(acctAccount.teamId, teamId), eq(acctAccount.pId, pId))
+  // The last subaccount gives the opening balance back to the account above, from which the first one took it over.
+  if (pId && (await db.$count(acctAccount, isSibling)) === 1) {
+    await db.update(acctOpening).set({ acId: pId }).where(isOpening)
+  }
   if (await db.$count(acctOpening, and(isOpening, sql`${acctOpening.debit} + ${acctOpening.credit} <> 0`))) {
     refuse('该会计科目有期初余额，不能删除')
   }

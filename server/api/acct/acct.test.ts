@@ -90,7 +90,7 @@ test('vouchers saved at the same moment get different numbers; a typed number is
   expect((await book(teamId, monthStart(1), sale, { vNo: 3, ifTypedNo: 'Y' })).obj.vNo).toBe(3)
 })
 
-test('the first subaccount takes over the opening balance; an account with vouchers can’t get subaccounts', async () => {
+test('the first subaccount takes over the opening balance, the last returns it; an account with vouchers can’t get subaccounts', async () => {
   const teamId = await newBooks()
   const list = [
     { acId: '1002', debit: '5,000.00', credit: '' },
@@ -103,6 +103,16 @@ test('the first subaccount takes over the opening balance; an account with vouch
   await lin('/acct/ac/create', { teamId, pId: '1002', selfId, selfName: '工商银行' })
   const openings = (await lin('/acct/acinit/getList', { teamId })).obj as { acId: string; debit: string }[]
   expect(openings.filter(({ debit }) => debit)).toMatchObject([{ acId: '100201', debit: '5000.00' }])
+
+  // The last subaccount gives the balance back. While there are others, the server can't know which one should have it.
+  const remove = async (acId: string) => (await lin('/acct/ac/delete', { teamId, acId })).msg
+  await lin('/acct/ac/create', { teamId, pId: '1002', selfId: '02', selfName: '农业银行' })
+  expect(await remove('100201')).toBe('该会计科目有期初余额，不能删除')
+  expect([await remove('100202'), await remove('100201')]).toEqual(['删除成功', '删除成功'])
+  expect((await lin('/acct/acinit/getList', { teamId })).obj).toContainEqual(
+    expect.objectContaining({ acId: '1002', debit: '5000.00' }),
+  )
+  await lin('/acct/ac/create', { teamId, pId: '1002', selfId, selfName: '工商银行' })
 
   await book(teamId, monthStart(), [
     ['100201', '1', ''],
