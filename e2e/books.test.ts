@@ -60,6 +60,16 @@ async function approve(vNo: number) {
   await expect.poll(phone.title).toBe('新账本')
 }
 
+test('new books can begin a month earlier, and closing that month without vouchers undoes it', async () => {
+  await phone.tap('结帐')
+  await phone.tap('反结账')
+  await phone.tap('提前')
+  await phone.sees(formatDate(monthStart(-1), 'YYYYMM'))
+  await phone.page.getByRole('button', { name: '结账', exact: true }).click()
+  await phone.sees(formatDate(monthStart(), 'YYYYMM'))
+  await goBack()
+})
+
 test('a month with approved vouchers can be closed, and its statements add up', async () => {
   await phone.page.getByLabel('新增记账凭证').click()
   await addLine('1001 库存现金')

@@ -65,7 +65,7 @@ test('vouchers that don’t balance, use wrong accounts or belong to a closed mo
     ],
     ['同时', [['1001', '100', '100']]],
     ['添加分录', []],
-    ['已结账', [...sale], before],
+    ['反结账', [...sale], before],
   ]
   for (const [reason, lines, date = inMonth] of wrong) {
     expect((await book(teamId, date, lines)).msg, reason).toContain(reason)

@@ -5,7 +5,7 @@ import { command, query, saved } from '../../calls/endpoint'
 import { anyMember, permit } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
-import { firstDayOf, lockBooks, setOpenPeriod, periodOf } from '../../domain/acct/books'
+import { firstDayOf, lockBooks, periodOf, setOpenPeriod, setStartPeriod } from '../../domain/acct/books'
 import { carryProfit, profitToCarry } from '../../domain/acct/settlement'
 import { isZero } from '../../domain/acct/vouchers'
 import { acctVoucher } from '../../tables/acct'
@@ -31,7 +31,7 @@ export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team:
 })
 
 export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
-  const { nowPeriod } = await lockBooks(db, teamId)
+  const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
   await refuseOutdatedBooks(db, teamId, nowPeriod)
   const profit = await profitToCarry(db, teamId, nowPeriod)
   // Carrying the profit forward creates another voucher that needs approval, so this step comes before the approval.
@@ -44,16 +44,18 @@ export const settle = command(permit('settle'), {}, async ({ db, team: { teamId 
   const nextPeriod = monthFrom(nowPeriod, 1)
   const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
   if (isEmpty && firstDayOf(nextPeriod) > today()) refuse('当前期间还没有凭证，要等期间结束后才能结账')
-  await setOpenPeriod(db, teamId, nextPeriod)
+  // If the first month has no vouchers, the books begin a month later instead. This undoes `settleBack`.
+  const proceedTo = isEmpty && nowPeriod === startPeriod ? setStartPeriod : setOpenPeriod
+  await proceedTo(db, teamId, nextPeriod)
   return saved(null, '结帐成功')
 })
 
-/** Opens the previous month again. */
+/** Opens the previous month again. If there is none, the books begin a month earlier. */
 export const settleBack = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
   await refuseOutdatedBooks(db, teamId, nowPeriod)
-  if (nowPeriod <= startPeriod) refuse('当前期间是启用期间，没有可以反结账的期间')
-  await setOpenPeriod(db, teamId, monthFrom(nowPeriod, -1))
+  const returnTo = nowPeriod === startPeriod ? setStartPeriod : setOpenPeriod
+  await returnTo(db, teamId, monthFrom(nowPeriod, -1))
   return saved(null, '反结帐成功')
 })
 

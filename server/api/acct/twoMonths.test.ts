@@ -128,7 +128,12 @@ test('statements are right to the cent while two months are booked, closed, reop
 
   // The rent turns out to be 5,500: the month is opened again and corrected.
   await ask('settle/settleBack')
-  await expect(ask('settle/settleBack')).rejects.toThrow('启用期间')
+  // The books begin a month earlier, and then at their former beginning again, because that month has no vouchers.
+  await ask('settle/settleBack')
+  expect(await ask('settle/getInfo')).toMatchObject({ nowPeriod: periodOf(monthStart(-1)), totalQty: 0 })
+  expect(await sheet(periodOf(monthStart(-1)))).toMatchObject({ 货币资金: '100000.00', 资产总计: '168000.00' })
+  await ask('settle/settle')
+  await ask('acinit/update', { list: linesOf(opening) })
   const corrected = { vNo: 6, vDate: monthStart(), itemList: linesOf({ 560203: 5500, 1002: -5500 }, { deptId: shop }) }
   await expect(ask('voucher/update', { vId: rent, ...corrected })).rejects.toThrow('已审批')
   await ask('voucher/unApprove', { vId: rent })

@@ -198,8 +198,11 @@ export const create = command(
     ifTypedNo: v.optional(fields.yesNo, 'N'),
   },
   async ({ db, team: { teamId }, member }, { vDate, vNo, itemList, ifTypedNo }) => {
-    const { nowPeriod } = await lockBooks(db, teamId)
-    if (periodOf(vDate) < nowPeriod) refuse('该日期所在的期间已结账', 'vDate')
+    const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
+    if (periodOf(vDate) < nowPeriod) {
+      const isFirst = nowPeriod === startPeriod
+      refuse(isFirst ? '这个月的账还没有启用，请先在“结帐”里点“反结账”' : '该日期所在的期间已结账', 'vDate')
+    }
     const isTaken = await isNumberTaken(db, { teamId, period: periodOf(vDate), vId: '0' }, vNo)
     if (isTaken && ifTypedNo === 'Y') refuse('该凭证号已被使用', 'vNo')
     const freeNo = isTaken ? await nextVoucherNo(db, teamId, vDate) : vNo
