@@ -3,7 +3,7 @@ import { command } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import { findTeamAndCaller, signedIn } from '../calls/guards'
 import { useUploadAllowance } from '../domain/files'
-import { fileAddress, maxFileSize, signUpload } from '../external/storage'
+import { fileAddress, maxFileSize, requireDiskSpace, signUpload } from '../external/storage'
 import { randomSecretId } from '../randomIds'
 import { refuse, refuseAccess } from '../calls/refusal'
 import { fileKind, fileSizeMessage, isFileTooLarge, refusedSizeMessage, withoutExtension } from '../../rules/files'
@@ -30,6 +30,7 @@ export const getSignature = command(
     if (found.member?.ifValue !== 'Y' && found.team.projectId !== 'form') refuseAccess()
     const fileType = fileName.slice(withoutExtension(fileName).length).toLowerCase()
     if (fileKind(fileType) === 'picture' && isFileTooLarge(fileSize)) refuse(fileSizeMessage, 'fileSize')
+    await requireDiskSpace(fileSize)
     await useUploadAllowance(db, call, fileSize)
     const fileId = randomSecretId() + fileType
     await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })

@@ -1,6 +1,7 @@
 import { and, eq, inArray, isNotNull, sql } from 'drizzle-orm'
 import { readdirSync, utimesSync, writeFileSync } from 'node:fs'
-import { open, type FileHandle } from 'node:fs/promises'
+import fs, { open, type FileHandle } from 'node:fs/promises'
+import { syncBuiltinESMExports } from 'node:module'
 import { join } from 'node:path'
 import { setImmediate } from 'node:timers/promises'
 import sharp from 'sharp'
@@ -244,6 +245,35 @@ test('an upload fails if the disk is full, and can be sent again', async () => {
   for (const spy of [append, log]) spy.mockRestore()
   expect(statuses).toEqual([500, 200])
   expect((await (await server.server.request(obj.fileUrl)).text()).length).toBe(content.length)
+})
+
+test('uploads leave a tenth of the disk free for records, but no more than 1 GB', async () => {
+  const statfs = vi.spyOn(fs, 'statfs')
+  syncBuiltinESMExports()
+  const log = vi.spyOn(console, 'error').mockReturnValue()
+  const setDisk = (megabytes: number, free: number) =>
+    statfs.mockResolvedValue({ bsize: 1_000_000, blocks: megabytes, bavail: free } as never)
+  const ask = () => lin('/ossUpload/getSignature', { teamId: cashTeam, fileName: 'a.mp4', fileSize: 50_000_000 })
+  try {
+    for (const [megabytes, least] of [
+      [2000, 250],
+      [500_000, 1050],
+    ] as const) {
+      setDisk(megabytes, least)
+      expect((await ask()).state).toBe('success')
+      setDisk(megabytes, least - 1)
+      expect((await ask()).msg).toContain('服务器空间快用完了')
+    }
+    // Other files have used up the space since this one was accepted.
+    setDisk(2000, 250)
+    const { obj } = await sign('a.txt', 'late')
+    setDisk(2000, 200)
+    expect(await post(formOf(obj, 'late'))).toBe(500)
+  } finally {
+    for (const spy of [statfs, log]) spy.mockRestore()
+    syncBuiltinESMExports()
+  }
+  expect((await ask()).state).toBe('success')
 })
 
 test('only members get signatures, and only for files that are not empty', async () => {

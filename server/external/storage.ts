@@ -5,7 +5,7 @@ import { Hono, type Context } from 'hono'
 import { getMimeType } from 'hono/utils/mime'
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto'
 import { existsSync } from 'node:fs'
-import { access, link, mkdir, open, readdir, rename, rm, stat, writeFile } from 'node:fs/promises'
+import { access, link, mkdir, open, readdir, rename, rm, stat, statfs, writeFile } from 'node:fs/promises'
 import { dirname, join, parse } from 'node:path'
 import { Readable } from 'node:stream'
 import { pipeline } from 'node:stream/promises'
@@ -173,6 +173,18 @@ function readPolicy({ policy = '', signature = '', key }: Record<string, string 
 }
 
 const folder = () => join(settings.dataFolder, 'files')
+
+/**
+ * Refuses an upload that would leave less than a tenth of the disk free, or less than 1 GB of a large one: on a full
+ * disk, nobody could save a record or sign in.
+ */
+export async function requireDiskSpace(bytes: number) {
+  if (!usesDiskStorage()) return
+  const { bavail, blocks, bsize } = await statfs(folder())
+  if (bavail * bsize - bytes < Math.min((blocks * bsize) / 10, 1_000_000_000)) {
+    refuse('服务器空间快用完了，暂时不能上传照片和文件，不带文件的内容仍可保存')
+  }
+}
 
 /**
  * Serves uploaded files from this server's disk or, if they are in object storage, redirects there. Also accepts signed
@@ -419,7 +431,12 @@ async function write(path: string, content: Readable, most: number) {
     for await (const chunk of content as AsyncIterable<Buffer>) {
       size += chunk.length
       if (size > most) content.destroy(new Error('more than was signed for'))
-      else if (!failure) await file.appendFile(chunk).catch((error) => (failure = { error }))
+      else if (!failure) {
+        // Each upload was accepted on its own: several that arrive together could still fill the disk.
+        await requireDiskSpace(chunk.length)
+          .then(() => file.appendFile(chunk))
+          .catch((error) => (failure = { error }))
+      }
     }
     if (failure) throw failure.error
     await file.sync()
