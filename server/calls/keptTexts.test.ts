@@ -45,6 +45,12 @@ const exceptions = [
   '/jxc/exchange/delete orders',
   '/jxc/exchange/delete quotations',
   '/ossUpload/getSignature fileName',
+  // Texts that are only compared with those of the team's leads.
+  '/crm/lead/checkRepeat cusName',
+  '/crm/lead/checkRepeat cusNo',
+  '/crm/lead/checkRepeat manName',
+  '/crm/lead/checkRepeat mobile',
+  '/crm/lead/checkRepeat tel',
   // Values for fields that the team hasn't defined, which are ignored.
   '/crm/cus/create value',
   '/crm/cus/update value',

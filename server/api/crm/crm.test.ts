@@ -100,6 +100,17 @@ test('somebody outside the team can enter fifty leads a day, and a member any nu
   expect((await sun('/crm/lead/createFromExternal', another)).msg).toBe('提交成功')
 })
 
+test('somebody outside the team can compare a hundred phone numbers a day with its leads, and a member any number', async () => {
+  await testServer.db.delete(usedAllowance)
+  const mobile = '13711113333'
+  await create(sun, 'lead', { mobile })
+  const check = async (caller: Caller) => (await caller('/crm/lead/checkRepeat', { teamId, mobile })).msg
+  const enter = async () => (await outsider('/crm/lead/createFromExternal', { teamId, cusName: '甲', mobile })).msg
+  for (let n = 1; n <= 50; n++) expect([await check(outsider), await enter()]).toEqual(Array(2).fill('线索信息重复'))
+  expect([await check(outsider), await enter()]).toEqual(Array(2).fill('您今天提交的信息太多了，请明天再试'))
+  for (let n = 1; n <= 101; n++) expect(await check(sun)).toBe('线索信息重复')
+})
+
 test('for each member, counts, lists and searches cover the same records, and all of them open', async () => {
   const total = async (caller: Caller, path: string, body = {}) => (await caller(path, { teamId, ...body })).obj.total
   const sees = async (caller: Caller) => {

@@ -25,17 +25,22 @@ import { teamMember } from '../../tables/teams'
 const { getList, getInfo, create, update, remove, claim } = sharedRecordEndpoints('lead')
 export { getList, getInfo, create, update, remove as delete, claim }
 
-/** Tells whether a similar lead exists. Open to people outside the team, too: members invite them to enter a lead. */
-export const checkRepeat = query(anyoneWithTeamLink, identifyingFields, ({ db, team }, sent) =>
-  askAboutDuplicate(db, team, 'lead', sent),
-)
+const tooMany = '您今天提交的信息太多了，请明天再试'
 
 /** Leads that somebody outside the team may enter in a day: each sends a notice to a member. */
-const useAllowance = dailyLimiterOfCallers(
-  'lead from outside',
-  { person: 50, visitor: 50 },
-  '您今天提交的信息太多了，请明天再试',
-)
+const useAllowance = dailyLimiterOfCallers('lead from outside', { person: 50, visitor: 50 }, tooMany)
+
+/**
+ * Checks for duplicates that somebody outside the team may make in a day: without a limit, they could find out which
+ * phone numbers are among the team's leads.
+ */
+const useCheck = dailyLimiterOfCallers('lead check from outside', { person: 100, visitor: 100 }, tooMany)
+
+/** Tells whether a similar lead exists. Open to people outside the team, too: members invite them to enter a lead. */
+export const checkRepeat = command(anyoneWithTeamLink, identifyingFields, async ({ db, team, member, call }, sent) => {
+  if (member?.ifValue !== 'Y') await useCheck(db, call)
+  return askAboutDuplicate(db, team, 'lead', sent)
+})
 
 /**
  * Saves a lead that somebody outside the team has filled in. It goes to the member who invited them, or to the
@@ -50,9 +55,9 @@ export const createFromExternal = command(
     const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId, inviterId: salesId }
     const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)
     const { cusId } = outcome.obj
-    if (!cusId) return outcome
     // Members may pass their phone around at a fair, where all visitors enter themselves as leads.
-    if (member?.ifValue !== 'Y') await useAllowance(db, call)
+    if (member?.ifValue !== 'Y') await (cusId ? useAllowance : useCheck)(db, call)
+    if (!cusId) return outcome
     if (origin.ifPublic === 'N') {
       const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
       await notify(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page })
