@@ -16,8 +16,8 @@ export const usedAllowance = pgTable(
 /** Counts wrong passwords: after a few, people have to wait until `nextAt`. A correct password deletes the row. */
 export const passwordTries = pgTable('password_tries', {
   /**
-   * Where passwords are tried: "share link 12", or "password 1.2.3.4" for sign-ins from this network address. Each has
-   * its own count.
+   * Where passwords are tried: "share link 12", or "password 1.2.3.4" for sign-ins from this network address. Also
+   * "binding by 7" for the administrators' phone numbers that this person tries. Each has its own count.
    */
   target: text().primaryKey(),
   tries: integer().notNull().default(1),

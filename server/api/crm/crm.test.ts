@@ -275,9 +275,14 @@ test('binding another team needs the code that was sent to its administrator', a
   expect((await ask({ mobile: '13800000009' })).msg).toBe('团队ID或团队管理员的手机号不正确')
   expect((await ask({ jxcTeamId: teamId })).state).toBe('error')
   await ask({})
-  const code = /验证码是(\d+)/.exec(sentMessages.find(({ text }) => text.includes('进销存'))!.text)![1]
+  const { text } = sentMessages.find(({ text }) => text.includes(jxcTeamId))!
+  // Somebody could have put a link into the team's name.
+  expect(text).not.toContain('小满进销存')
+  const code = /验证码是(\d+)/.exec(text)![1]
   const bind = (sent: object) => lin('/crm/bindJxc/updateJxc', { teamId, jxcTeamId, mobile, code, ...sent })
-  expect((await bind({ code: '0' })).msg).toBe('验证码不正确或已过期')
+  for (const wrong of [{ code: '0' }, { mobile: '13800000009' }]) {
+    expect((await bind(wrong)).msg).toBe('验证码不正确或已过期')
+  }
   expect((await bind({})).state).toBe('success')
   expect((await lin('/crm/team/getInfo', { teamId })).obj.jxcTeamName).toBe('小满进销存')
   // The code from the text message proves that the other team's administrator agrees, not that the caller owns the
@@ -316,6 +321,14 @@ test('binding another team needs the code that was sent to its administrator', a
   expect((await lin('/crm/team/getInfo', { teamId })).obj).toMatchObject({ jxcTeamId, jxcTeamIfValue: 'N' })
   await lin('/crm/bindJxc/setUnBind', { teamId })
   expect((await lin('/crm/team/getInfo', { teamId })).obj).toMatchObject({ jxcTeamId: '', jxcTeamIfValue: '' })
+})
+
+test('whoever guesses the phone number of a team’s administrator soon has to wait', async () => {
+  const workreptTeamId = await teamIdOfProduct(lin, 'workrept')
+  const guess = async (mobile: string) =>
+    (await outsider('/crm/bindWorkrept/sendSmsForBind', { workreptTeamId, mobile })).msg
+  for (let n = 1; n <= 5; n++) expect(await guess(`1390000000${n}`)).toBe('团队ID或团队管理员的手机号不正确')
+  expect(await guess('13800000000')).toMatch(/^尝试次数过多/)
 })
 
 test('members learn whether they belong to the bound work report team', async () => {

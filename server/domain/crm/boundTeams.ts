@@ -1,7 +1,9 @@
 import { and, eq, sql } from 'drizzle-orm'
+import { products } from '../../../products'
 import type { ProductId } from '../../../products/types'
 import type { Call } from '../../calls/call'
 import { saved } from '../../calls/endpoint'
+import { countPasswordTry } from '../../calls/passwordTries'
 import type { InDatabase } from '../../calls/queues'
 import type { Team } from '../../calls/guards'
 import { refuse } from '../../calls/refusal'
@@ -18,7 +20,7 @@ import { changeSettings } from '../teamRecord'
  */
 async function findOther(db: Database, userId: string, { projectId, teamId, mobile }: Other) {
   const [other] = await db
-    .select({ teamId: teams.teamId, teamName: teams.teamName })
+    .select({ teamId: teams.teamId })
     .from(teams)
     .innerJoin(account, eq(account.userId, teams.adminId))
     .where(
@@ -45,9 +47,12 @@ const purposeOf = ({ teamId }: Other) => `bind ${teamId}`
  * CRM team, they tell the caller this code.
  */
 export async function sendBindingCode(inDatabase: InDatabase, call: Call, other: Other) {
-  const { teamName } = await inDatabase((db) => findOther(db, call.userId!, other))
+  // Correct numbers count, too: otherwise, people could reset the count with the number of a team of their own.
+  await inDatabase((db) => countPasswordTry(db, `binding by ${call.userId}`))
+  await inDatabase((db) => findOther(db, call.userId!, other))
+  // The message names the team by its id: the name could contain a link to a fraudulent page.
   const textWith = (code: string) =>
-    `您的团队“${teamName}”将与一个CRM团队绑定，验证码是${code}，5分钟内有效。如不同意，请勿告诉他人。`
+    `您的${products[other.projectId]!.projectName}团队（团队ID：${other.teamId}）将与一个CRM团队绑定，验证码是${code}，5分钟内有效。如不同意，请勿告诉他人。`
   return sendSmsCode(inDatabase, call, other.mobile, textWith, purposeOf(other))
 }
 
@@ -59,10 +64,12 @@ export async function bindOtherTeam(
   { code, setting, ...other }: Other & { code: string; setting: 'jxcTeamId' | 'workreptTeamId' },
 ) {
   const isRight = await inDatabase(async (db) => {
-    const { teamId } = await findOther(db, userId!, other)
     const isRight = await tryCode(db, userId!, other.mobile, code, purposeOf(other))
-    if (isRight) await changeSettings(db, team, { [setting]: teamId })
-    return isRight
+    if (!isRight) return false
+    // Called only with the right code: its refusal tells whether the phone number is the administrator's.
+    const { teamId } = await findOther(db, userId!, other)
+    await changeSettings(db, team, { [setting]: teamId })
+    return true
   })
   // Refused only after the transaction: within it, a refusal would undo the counting of tries.
   if (!isRight) refuse('验证码不正确或已过期', 'code')
