@@ -50,29 +50,41 @@ test('"@所有未读人员 " notifies everybody who has not read the notice, but
   expect(sentMessages[0]!.to.split('、').sort()).toEqual(['吴霜降', '周白露', '赵立春', '阿依古丽·买买提热依木'].sort())
 })
 
-test('a mention notifies the person with exactly this name, also before punctuation', async () => {
+test('a mention notifies the person with the longest fitting name, whatever follows it', async () => {
   const call = (person: Caller, userName: string) =>
     lin('/notice/user/updateUserName', { teamId, userId: person.userId, userName })
-  await call(sun, 'Ann Lee')
-  await call(zhou, 'Ann')
   const notifiedBy = async (detail: string) => {
     sentMessages.length = 0
     await write(lin, detail)
     return sentMessages.map(({ to }) => to).join()
   }
-  expect([await notifiedBy('@Ann Lee 看一下'), await notifiedBy('请@Ann'), await notifiedBy('@Ann Lees')]).toEqual([
-    '孙芒种',
-    '周白露',
-    '周白露',
-  ])
+  await call(sun, 'Ann Lee')
+  await call(zhou, 'Ann')
+  for (const [detail, notified] of [
+    ['@Ann Lee 看一下', '孙芒种'],
+    ['请@Ann', '周白露'],
+    ['@Ann Lees', '周白露'],
+    ['@Ann看一下', '周白露'],
+    ['@Annette 看一下，或写信到info@Ann.com', ''],
+  ]) {
+    expect(await notifiedBy(detail!), detail).toBe(notified)
+  }
   await call(sun, '张伟')
   await call(zhou, '张伟明')
-  expect(await notifiedBy('@张伟，请看一下')).toBe('孙芒种')
-  expect(await notifiedBy('@张伟明：请看一下')).toBe('周白露')
+  await call(lin, '张伟丽')
+  for (const [detail, notified] of [
+    ['@张伟，请看一下', '孙芒种'],
+    ['@张伟3点去河坊街', '孙芒种'],
+    ['@张伟明：请看一下', '周白露'],
+    ['@张伟明明天先去河坊街', '周白露'],
+    ['@张伟丽自己去', ''],
+  ]) {
+    expect(await notifiedBy(detail!), detail).toBe(notified)
+  }
   expect((await notifiedBy('@张伟明、@张伟!')).split('、').sort()).toEqual(['周白露', '孙芒种'])
-  expect(await notifiedBy('@张伟大，请看一下')).toBe('')
   await call(sun, '孙芒种')
   await call(zhou, '周白露')
+  await call(lin, '林小满')
 })
 
 test('strangers can neither write nor read comments; only the author and the administrator can delete one', async () => {

@@ -1,4 +1,4 @@
-import { and, asc, eq, getTableColumns, inArray, lt, ne, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, lt, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import * as v from 'valibot'
 import * as fields from '../calls/fields'
 import type { Member } from '../calls/guards'
@@ -6,7 +6,6 @@ import { refuse } from '../calls/refusal'
 import type { Database } from '../database'
 import type { FoundDocument } from './documents'
 import { requireFiles } from './files'
-import { isInTeam } from './members'
 import { createGroupFinder } from '../createGroupFinder'
 import { notify } from '../external/notices'
 import { fileAddress } from '../external/storage'
@@ -173,41 +172,34 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
  * document. Some kinds of documents also define groups, such as "@所有未读人员 " for all who haven't read a notice.
  */
 async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
-  const others = await db
+  // Without the names of the author and of former members, "@张三丰" would reach 张三.
+  const known = await db
     .select()
     .from(teamMember)
-    .where(
-      and(
-        isInTeam(team.teamId),
-        sql`strpos(${detail}, '@' || ${teamMember.userName}) > 0`,
-        ne(teamMember.userId, member.userId),
-      ),
-    )
+    .where(and(eq(teamMember.teamId, team.teamId), sql`strpos(${detail}, '@' || ${teamMember.userName}) > 0`))
   const groups = Object.entries(kind.groups ?? {})
-  const names = namesAfterAt(detail, [...others.map(({ userName }) => userName), ...groups.map(([name]) => name)])
+  const names = namesAfterAt(detail, [...known.map(({ userName }) => userName), ...groups.map(([name]) => name)])
   const userIds = new Set<string>()
   for (const [name, find] of groups) {
     if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
   }
-  for (const other of others.filter(({ userName }) => names.has(userName))) {
-    if (!kind.maySee || (await kind.maySee(db, { team, member: other }, document))) userIds.add(other.userId)
+  for (const one of known.filter(({ userName, ifValue }) => names.has(userName) && ifValue === 'Y')) {
+    if (!kind.maySee || (await kind.maySee(db, { team, member: one }, document))) userIds.add(one.userId)
   }
   userIds.delete(member.userId)
   return [...userIds]
 }
 
 /**
- * Finds the names that follow an "@". A name may contain blanks and begin with somebody else's name ("Ann Lee", "Ann"):
- * the longest match counts.
+ * Finds the names that follow an "@", with or without a blank behind them. A name may begin with somebody else's name
+ * ("Ann Lee", "Ann"): the longest match counts. "@Annette" and "@ann.com" don't mention Ann.
  */
 function namesAfterAt(detail: string, known: readonly string[]) {
   const longestFirst = [...known].sort((one, other) => other.length - one.length)
   const mentions = detail.split('@').slice(1)
   return new Set(
     mentions.map((text) =>
-      longestFirst.find(
-        (name) => text.startsWith(name) && /^($|[\s，。、！？：；,!?:;])/.test(text.slice(name.length)),
-      ),
+      longestFirst.find((name) => text.startsWith(name) && !/^\w[\w.]/.test(text.slice(name.length - 1))),
     ),
   )
 }
