@@ -82,5 +82,6 @@ export function toast(message: string) {
   waitingMessage = isBlocking() ? message : ''
   if (!message || isBlocking()) return
   shown = undefined
-  showToast({ ...isNotice, message })
+  // Vant's two seconds are too short to read a whole sentence.
+  showToast({ ...isNotice, message, duration: Math.max(2000, message.length * 150) })
 }

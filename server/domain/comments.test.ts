@@ -171,8 +171,8 @@ test('documents whose requests send only a recId can be commented on, liked and 
   const { obj } = await lin('/cash/rec/create', { teamId, inOut: 'in', amount: '1', recDate: '2026-01-31' })
   const { recId } = obj
   expect((await sun('/cash/reply/create', { recId, detail: '看看' })).state).toBe('noPermit')
-  await lin('/cash/reply/create', { recId, detail: '@孙芒种 记好了' })
-  expect(sentMessages).toEqual([])
+  const { msg } = await lin('/cash/reply/create', { recId, detail: '@孙芒种 @林小满 记好了' })
+  expect([msg, ...sentMessages]).toEqual(['评论成功，但孙芒种看不到这条记录'])
 
   await lin('/cash/zan/create', { recId })
   await lin('/cash/zan/create', { recId })

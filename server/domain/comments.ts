@@ -1,5 +1,6 @@
 import { and, asc, eq, getTableColumns, inArray, lt, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import * as v from 'valibot'
+import { saved } from '../calls/endpoint'
 import * as fields from '../calls/fields'
 import type { Member } from '../calls/guards'
 import { refuse } from '../calls/refusal'
@@ -145,7 +146,7 @@ export const commentContent = {
 type Content = v.InferOutput<v.ObjectSchema<typeof commentContent, undefined>>
 
 /** A document and the author of a comment on it, who may be from outside the team. */
-type Commented = Omit<FoundDocument, 'member'> & { member: Pick<Member, 'userId' | 'userName'> }
+type Commented = Omit<FoundDocument, 'member'> & { member: Member | Pick<Member, 'userId' | 'userName'> }
 
 /** The author of a comment with their name in the team; people outside the team have the name of their account. */
 export async function callerAsAuthor(db: Database, { userId, member }: { userId: string; member: Member | null }) {
@@ -154,7 +155,7 @@ export async function callerAsAuthor(db: Database, { userId, member }: { userId:
   return { userId, userName: person!.userName }
 }
 
-/** Saves a comment, and notifies the people whom it mentions. */
+/** Saves a comment, and notifies the people whom it mentions. The reply names those who may not see the document. */
 export async function addComment(db: Database, found: Commented, { detail, fileId, fileName }: Content) {
   if (!detail.trim() && !fileId) refuse('请输入评论内容')
   const { team, member, docType, docId, kind, document } = found
@@ -164,12 +165,14 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
     .values({ teamId: team.teamId, docType, docId, userId: member.userId, detail, fileId, fileName })
   const where = kind.title ? `“${kind.title(document)}”的评论` : '评论'
   const notice = { text: `${member.userName}在${where}中提到了你：${detail.trim()}`, page: kind.page(document) }
-  return notify(db, await peopleMentioned(db, found, detail), notice)
+  const { userIds, unreachable } = await peopleMentioned(db, found, detail)
+  await notify(db, userIds, notice)
+  return saved(null, unreachable.length ? `评论成功，但${unreachable.join('、')}看不到这条记录` : '评论成功')
 }
 
 /**
- * Returns the people whom a comment mentions, without its author. "@张三 " means one member, unless they may not see the
- * document. Some kinds of documents also define groups, such as "@所有未读人员 " for all who haven't read a notice.
+ * Returns the people whom a comment mentions, without its author, and the names of those who may not see the document.
+ * Some kinds of documents also define groups, such as "@所有未读人员 " for all who haven't read a notice.
  */
 async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
   // Without the names of the author and of former members, "@张三丰" would reach 张三.
@@ -183,11 +186,16 @@ async function peopleMentioned(db: Database, { team, member, kind, document }: C
   for (const [name, find] of groups) {
     if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
   }
-  for (const one of known.filter(({ userName, ifValue }) => names.has(userName) && ifValue === 'Y')) {
-    if (!kind.maySee || (await kind.maySee(db, { team, member: one }, document))) userIds.add(one.userId)
+  const mentioned = known.filter(({ userName }) => names.has(userName))
+  const unreachable = new Set(mentioned.map(({ userName }) => userName))
+  for (const one of mentioned) {
+    const isReader = one.ifValue === 'Y' && (!kind.maySee || (await kind.maySee(db, { team, member: one }, document)))
+    if (isReader) userIds.add(one.userId)
+    if (userIds.has(one.userId)) unreachable.delete(one.userName)
   }
   userIds.delete(member.userId)
-  return [...userIds]
+  // People outside the team mustn't find out who belongs to it.
+  return { userIds: [...userIds], unreachable: 'role' in member ? [...unreachable] : [] }
 }
 
 /**

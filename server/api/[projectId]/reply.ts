@@ -1,6 +1,6 @@
 import { addComment, commentContent, commentsOn, commentPaging } from '../../domain/comments'
 import { documentReader, maySeeComment } from '../../domain/documents'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, query } from '../../calls/endpoint'
 import { isAdministrator, stricterGuard, recordGuard } from '../../calls/guards'
 import { eq } from 'drizzle-orm'
 import { comment } from '../../tables/comments'
@@ -9,10 +9,9 @@ export const getInfoList = query(documentReader, commentPaging, ({ db, docId }, 
   commentsOn(db, [docId], beforeReplyId),
 )
 
-export const create = command(documentReader, commentContent, async ({ db, call: _, ...found }, content) => {
-  await addComment(db, found, content)
-  return saved(null, '评论成功')
-})
+export const create = command(documentReader, commentContent, ({ db, call: _, ...found }, content) =>
+  addComment(db, found, content),
+)
 
 const ownComment = stricterGuard(
   recordGuard(comment, 'replyId'),

@@ -50,7 +50,7 @@ const valuesOf = async (caller: Caller, recId: string) => {
 }
 
 test('people outside the team can fill in a form, but only its managers set the status and private values', async () => {
-  const { formId } = await design()
+  const { formId } = await design({ ifAllowAllMemberRead: 'N' })
   const recId = await fillIn(outsider, formId, { title: '生日蛋糕', qty: '2', double: '999', taste: '甜', score: '5' })
   expect(await valuesOf(outsider, recId)).toEqual({ title: '生日蛋糕', qty: '2', double: '4', taste: '甜', photo: '' })
 
@@ -63,9 +63,11 @@ test('people outside the team can fill in a form, but only its managers set the 
   expect(obj).toMatchObject({ recStatus: '已做', recNo: 1 })
   expect(await valuesOf(lin, recId)).toMatchObject({ title: '婚礼蛋糕', score: '1' })
 
-  await outsider('/form/recReply/create', { recId, detail: '几点能取？' })
+  const comment = { recId, detail: '@孙芒种 几点能取？' }
+  expect((await outsider('/form/recReply/create', comment)).msg, 'reveals no names').toBe('评论成功')
+  expect((await lin('/form/recReply/create', comment)).msg).toBe('评论成功，但孙芒种看不到这条记录')
   const { replyList } = (await lin('/form/rec/getInfo', { recId })).obj
-  expect(replyList).toMatchObject([{ detail: '几点能取？' }])
+  expect(replyList).toMatchObject([comment, comment].map(({ detail }) => ({ detail })))
   expect((await sun('/form/recReply/delete', { replyId: replyList[0].replyId })).state).toBe('noPermit')
 })
 

@@ -1,5 +1,5 @@
 import { eq } from 'drizzle-orm'
-import { command, deleted, saved } from '../../calls/endpoint'
+import { command, deleted } from '../../calls/endpoint'
 import { anyoneWithLinkTo } from '../../calls/guards'
 import { refuseAccess } from '../../calls/refusal'
 import { addComment, callerAsAuthor, commentContent } from '../../domain/comments'
@@ -20,8 +20,7 @@ export const create = command(recordVisitor, commentContent, async ({ db, record
   if (!rights.mayRead) refuseAccess()
   const author = await callerAsAuthor(db, { userId, member })
   const found = { team, member: author, kind, docType: 'rec', docId: record.recId, document: record }
-  await addComment(db, found, content)
-  return saved(null, '评论成功')
+  return addComment(db, found, content)
 })
 
 const remove = command(anyoneWithLinkTo(comment, 'replyId'), {}, async ({ db, record, team, userId }) => {

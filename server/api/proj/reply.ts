@@ -1,5 +1,5 @@
 import { and, desc, eq, getTableColumns, sql } from 'drizzle-orm'
-import { command, deleted, query, saved } from '../../calls/endpoint'
+import { command, deleted, query } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyoneWithLinkTo, stricterGuard } from '../../calls/guards'
 import work from '../../products/proj'
@@ -46,8 +46,7 @@ export const getList = query(projectVisitor, fields.paging, async ({ db, record 
 export const create = command(taskVisitor, commentContent, async ({ db, record, team, userId, member }, content) => {
   const author = await callerAsAuthor(db, { userId, member })
   const task = { kind: work.documents.task, docType: 'task', docId: record.taskId, document: record }
-  await addComment(db, { team, member: author, ...task }, content)
-  return saved(null, '评论成功')
+  return addComment(db, { team, member: author, ...task }, content)
 })
 
 const mayDelete = stricterGuard(
