@@ -104,6 +104,15 @@ test('a month’s totals of a small shop agree with a calculation by hand', asyn
   expect((await correct(sales)).msg).toContain('所选分类不存在')
   expect((await correct(rent)).state).toBe('success')
   expect(await balances()).toEqual(['960.01', '8300.50'])
+
+  await addOn('2026-04-02', 'in', '70', '')
+  await addOn('2026-04-03', 'out', '90.50', '')
+  const last = async (date = '') => (await ask('/cash/rec/getBalanceList', { date })).at(-1)
+  expect([await last('2026-04-01'), await last('2026-04-02'), await last()]).toMatchObject([
+    { acName: '对公账户' },
+    { acName: '未选账户', balance: '70.00' },
+    { acName: '未选账户', balance: '-20.50' },
+  ])
 })
 
 test('amounts are read as people type them, or refused', async () => {

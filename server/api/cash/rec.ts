@@ -1,4 +1,4 @@
-import { and, asc, desc, eq, gt, gte, lte, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, gt, gte, isNull, lte, sql, type SQL } from 'drizzle-orm'
 import { alias } from 'drizzle-orm/pg-core'
 import { mayChangeCashRecord } from '../../../rules/cash'
 import { dateWithWeekday } from '../../../rules/dates'
@@ -112,26 +112,43 @@ const remove = command(ownRecord, {}, async ({ db, record }) => {
 })
 export { remove as delete }
 
-/** Balance of each account after all its records or, with `date`, at the end of that day. */
-export const getBalanceList = query(anyMember, { date: fields.optionalDate('日期') }, ({ db, team }, { date }) => {
-  const since = db
-    .select({ acId: cashRecord.acId, amount: sql<Money>`sum(${signedAmount})`.as('amount') })
-    .from(cashRecord)
-    .where(date ? and(eq(cashRecord.teamId, team.teamId), gt(cashRecord.recDate, date)) : sql`false`)
-    .groupBy(cashRecord.acId)
-    .as('since')
-  return db
-    .select({
-      acId: dictionaryEntry.entryId,
-      acName: dictionaryEntry.name,
-      balance: sql<Money>`(coalesce(${cashTotal.balance}, 0.00) - coalesce(${since.amount}, 0))::text`,
-    })
-    .from(dictionaryEntry)
-    .leftJoin(cashTotal, eq(cashTotal.acId, dictionaryEntry.entryId))
-    .leftJoin(since, eq(since.acId, dictionaryEntry.entryId))
-    .where(and(eq(dictionaryEntry.teamId, team.teamId), eq(dictionaryEntry.list, 'cash/ac')))
-    .orderBy(asc(dictionaryEntry.entryId))
-})
+/**
+ * Balance of each account after all its records or, with `date`, at the end of that day. Money in records without an
+ * account follows as "未选账户".
+ */
+export const getBalanceList = query(
+  anyMember,
+  { date: fields.optionalDate('日期') },
+  async ({ db, team }, { date }) => {
+    const since = db
+      .select({ acId: cashRecord.acId, amount: sql<Money>`sum(${signedAmount})`.as('amount') })
+      .from(cashRecord)
+      .where(date ? and(eq(cashRecord.teamId, team.teamId), gt(cashRecord.recDate, date)) : sql`false`)
+      .groupBy(cashRecord.acId)
+      .as('since')
+    const accounts = await db
+      .select({
+        acId: dictionaryEntry.entryId,
+        acName: dictionaryEntry.name,
+        balance: sql<Money>`(coalesce(${cashTotal.balance}, 0.00) - coalesce(${since.amount}, 0))::text`,
+      })
+      .from(dictionaryEntry)
+      .leftJoin(cashTotal, eq(cashTotal.acId, dictionaryEntry.entryId))
+      .leftJoin(since, eq(since.acId, dictionaryEntry.entryId))
+      .where(and(eq(dictionaryEntry.teamId, team.teamId), eq(dictionaryEntry.list, 'cash/ac')))
+      .orderBy(asc(dictionaryEntry.entryId))
+    const withoutAccount = await db
+      .select({
+        acId: sql<string>`''`,
+        acName: sql<string>`'未选账户'`,
+        balance: sql<Money>`sum(${signedAmount})::text`,
+      })
+      .from(cashRecord)
+      .where(and(eq(cashRecord.teamId, team.teamId), isNull(cashRecord.acId), within('', date)))
+      .having(sql`sum(${signedAmount}) <> 0`)
+    return [...accounts, ...withoutAccount]
+  },
+)
 
 /** Income and expenses of a period by category, largest first. */
 export const getAmountByType = query(
