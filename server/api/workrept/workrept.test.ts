@@ -69,6 +69,12 @@ test('a report can be changed and deleted by its author, within the days that th
   expect((await wu('/workrept/rept/getInfo', { recId: late })).state).toBe('error')
 })
 
+test('in a new team, yesterday’s report can still be corrected', async () => {
+  const { obj: started } = await lin('/workrept/team/create', { teamName: '新店' })
+  const { recId } = (await write(lin, 1, started)).obj
+  expect((await lin('/workrept/rept/update', { recId, detail: '改过' })).state).toBe('success')
+})
+
 test('the next report starts with the last one’s recipients who are still in the team', async () => {
   const ids = [sun.userId, zhao.userId].join()
   await write(wu, 90, { toUserId: sun.userId, copyToUserIds: ids, push: 'TO' })
