@@ -23,10 +23,13 @@ beforeAll(async () => {
 const top = ({ page }: Phone) => page.locator('.page:not(.under)')
 
 async function chooseFile(button: string, sample: string) {
+  await pickFile(button, '工资.xlsx', await readFile(`app/pages/salary/teamsalary/samples/${sample}`))
+}
+
+async function pickFile(button: string, name: string, buffer: Buffer) {
   const chooser = manager.page.waitForEvent('filechooser')
   await manager.tap(button)
-  const buffer = await readFile(`app/pages/salary/teamsalary/samples/${sample}`)
-  await (await chooser).setFiles({ name: '工资.xlsx', mimeType: '', buffer })
+  await (await chooser).setFiles({ name, mimeType: '', buffer })
 }
 
 /**
@@ -143,6 +146,16 @@ test('employees don’t see the office’s notes beside the table, nor the colum
   await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
   await chooseFile('选择 .xlsx 或 .csv 文件', 'boxes.xlsx')
   await expect.poll(() => columns(true).allInnerTexts()).toEqual(['应发 · 基本', '应发 · 奖金'])
+})
+
+test('people below an unknown title are found by their names, or once the office has pointed out one', async () => {
+  await manager.open(`/salary/teamsalary/upload?teamId=${teamId}`)
+  await pickFile('选择 .xlsx 或 .csv 文件', '工资.csv', Buffer.from('师傅,实发\n孙芒种,5000'))
+  await manager.sees('已匹配（1人）')
+  await pickFile('工资.csv', '师傅.csv', Buffer.from('师傅,工种,实发\n螺丝王,车工,4000\n千斤顶,钳工,3000'))
+  await manager.tap('螺丝王 · 车工 · 4000')
+  await manager.tap('螺丝王')
+  await manager.sees('实发:4,000.00')
 })
 
 test('the office can tell people with the same name apart, and each gets their own payslip', async () => {

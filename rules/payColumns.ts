@@ -1,9 +1,8 @@
 import { bare } from './names'
 import type { Table } from './payTables'
-import { isPerson } from './payTitles'
+import { comparableTitle, isPerson } from './payTitles'
 import { matches, patterns } from './payWords'
-import { comparableTitle } from './salary'
-import { includesAmount, type Row } from './sheetCells'
+import { includesAmount, type FilledCell, type Row } from './sheetCells'
 
 /** Finds the column of the people whom a table pays. Returns -1 if it isn't certain: the office then chooses. */
 export function findNameColumn({ titles, rows }: Table) {
@@ -20,18 +19,18 @@ export function findNameColumn({ titles, rows }: Table) {
 
 /** Finds the columns of the net pay and of the last amount. `net` is -1 if it isn't certain: the office then chooses. */
 export function findNetPay({ titles, rows }: Table) {
-  const isNet = (column: number) => patterns.net.test(bare(titles[column]?.fullTitle ?? ''))
+  const isNet = (column: number) => saysNetPay(titles[column]?.fullTitle, patterns.net, patterns.netInEnglish)
   const isAmount = (column: number) =>
     rows.some((row) => row[column]?.isAmount) && !matches(titles[column], patterns.noAmounts, patterns.costs)
   const amounts = [...titles.keys()].filter(isAmount)
   // Parts of the net pay, such as "现金", are left out.
-  const main = amounts.filter((column) => !matches(titles[column], patterns.noChanges))
+  const main = amounts.filter((column) => !changesNothing(titles[column]))
   const last = main.at(-1) ?? -1
   const comparable = titles.map((title) => comparableTitle(title?.text ?? ''))
   // "东店 · 工资 | 西店 · 工资": people get both.
   const isRepeated = comparable.indexOf(comparable[last]!) < last
   const isLastNet =
-    matches(titles[last], patterns.netIfLast) && !isRepeated && !rows.some((row) => isPart(row, main, titles))
+    saysNetPay(titles[last]?.text, patterns.netIfLast) && !isRepeated && !rows.some((row) => isPart(row, main, titles))
   const likely = main.filter((column) => isNet(column) || (column === last && isLastNet))
   // Next month's amounts may not be filled in yet.
   const candidates = [likely, amounts.filter(isNet), [...titles.keys()].filter(isNet)]
@@ -40,6 +39,14 @@ export function findNetPay({ titles, rows }: Table) {
   return { net: isCertain ? net : -1, last }
 }
 
+function saysNetPay(title = '', ...sought: RegExp[]) {
+  // "实发工资（含奖金）" isn't only a bonus.
+  const text = bare(title).replace(/\(.*?\)/g, '')
+  return sought.some((pattern) => pattern.test(text)) && !patterns.otherPay.test(text)
+}
+
+/** Whether an amount leaves the net pay as it is: a part of it, or the pay of another month. */
+const changesNothing = (title: FilledCell | undefined) => matches(title, patterns.waysToPay, patterns.otherTimes)
 const valueOf = (row: Row, column: number) => row[column]?.value || 0
 /** Whether two amounts are equal to the cent. */
 const areEqual = (one: number, other: number) => !!one && Math.abs(one - other) < 0.006
@@ -60,7 +67,7 @@ function isChanged(row: Row, amounts: number[], net: number, titles: Row) {
   return amounts.slice(position + 1, position + 8).some((column) => {
     const amount = valueOf(row, column)
     if (results.slice(1).some((result) => areEqual(result, amount))) return true
-    if (!amount || matches(titles[column], patterns.noChanges)) return false
+    if (!amount || changesNothing(titles[column])) return false
     // "实发 4999.6 | 取整 5000", "实发工资 | 奖金 | 实发奖金"
     const isRounded = Math.abs(amount - pay) < 1 && !areEqual(amount, pay)
     if (isRounded || matches(titles[column], patterns.furtherPay)) return true

@@ -23,6 +23,8 @@ interface PayRow {
   texts: string[]
   /** The amount in the column of the net pay, or NaN. */
   pay: number
+  /** Whether a word such as "合计" says that the row adds up others. */
+  saysTotal: boolean
   isTotal?: boolean
   /** Whether a payslip shows the row. Undefined if it pays nobody. */
   isShown?: boolean
@@ -34,8 +36,9 @@ interface PayRow {
  */
 export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
   const [nameColumn, payColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
-  const payOf = (source: Row) => source[payColumn]?.value ?? NaN
-  const payRows = sources.map((source, index): PayRow => ({ source, texts: rows[index]!, pay: payOf(source) }))
+  const payRows = sources.map((source, index): PayRow => {
+    return { source, texts: rows[index]!, pay: source[payColumn]?.value ?? NaN, saysTotal: saysTotal(source) }
+  })
   const lines = groupByPerson(payRows, nameColumn).flatMap((own) => {
     const paid = paidRows(own)
     if (paid.length) for (const row of own) row.isShown = paid.includes(row)
@@ -59,27 +62,33 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
   const people: PayRow[][] = []
   /** The rows of the last person, or [] below a total. */
   let own: PayRow[] = []
-  /** All rows above, without people's own totals. A department begins at `start`. */
+  /** All rows above, without people's own totals. The last department begins at `start`. */
   const above: PayRow[] = []
   let start = 0
   for (const row of rows) {
     const name = saysTotal([row.source[nameColumn]]) ? undefined : row.source[nameColumn]
-    const isOwn = !!own.length && (!name || name.text === own[0]!.texts[nameColumn])
+    const isOwn = own.length > 0 && (!name || name.text === own[0]!.texts[nameColumn])
     const groups = [above, above.filter(({ isTotal }) => !isTotal), above.slice(start)]
     const isSum = groups.some((others) => others.length > own.length && isSumOf(row, others))
-    const isOwnTotal = isOwn && !isSum && addsUp(row, own)
-    if (!isOwnTotal) above.push(row)
     // If the name is merged over several rows, even "合计" is the person's.
-    const isTotal = (isSum || saysTotal(row.source)) && !(isOwn && name?.isCopy)
-    if (isOwnTotal || (isOwn && !isTotal && (name || continues(row, own[0]!)))) own.push(row)
-    else if (isTotal) {
-      // "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": 老康 is no total.
-      if (isSumOf(row, above.slice(0, -1)) && !name) for (const person of above) person.isTotal = false
+    const isMerged = isOwn && name?.isCopy
+    if (isOwn && !isSum && addsUp(row, own)) {
+      // The person's own total: "张伟 | A1 | 1000", " | A2 | 2000", " | 小计 | 3000".
+      own.push(row)
+    } else if ((isSum || row.saysTotal) && !isMerged) {
+      // The total of several people. "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": 老康 is no total.
+      if (!name && isSumOf(row, above)) for (const person of above) person.isTotal = false
       row.isTotal = true
-      if (name && !saysTotal(row.source)) people.push([row])
+      if (name && !row.saysTotal) people.push([row])
       own = []
+      above.push(row)
       start = above.length
-    } else if (name) people.push((own = [row]))
+    } else {
+      // A payment: the first of the next person, or a further one of the last.
+      if (name && !isOwn) people.push((own = []))
+      if (name || (isOwn && continues(row, own[0]!))) own.push(row)
+      above.push(row)
+    }
   }
   return people
 }
@@ -117,7 +126,7 @@ function addsUp(total: PayRow, own: PayRow[]) {
   const isPaid = parts.some(({ pay }) => pay)
   const figuresIn = ({ pay, source }: PayRow) => (isPaid ? [pay] : source.map((cell) => cell?.value))
   const filled = ({ source }: PayRow) => source.filter(Boolean).length
-  const isTotal = saysTotal(total.source) || (parts.length > 1 && parts.every((part) => filled(part) > filled(total)))
+  const isTotal = total.saysTotal || (parts.length > 1 && parts.every((part) => filled(part) > filled(total)))
   const sums = figuresIn(total).flatMap((figure, index) => {
     const figures = parts.flatMap((row) => figuresIn(row)[index] || [])
     const sum = figures.reduce((one, other) => one + other, 0)
@@ -130,7 +139,7 @@ function addsUp(total: PayRow, own: PayRow[]) {
 /** Returns the cells of a person's total, without those that differ between the person's rows. */
 function sharedCells(total: PayRow, rows: PayRow[]) {
   return total.texts.map((text, column) => {
-    if (text && saysTotal(total.source)) return text
+    if (text && total.saysTotal) return text
     const cells = rows.flatMap(({ source }) => (source[column]?.isCopy ? [] : (source[column] ?? [])))
     const areEqual = cells.every((cell) => !cell.isAmount && cell.text === cells[0]!.text)
     return cells.length === 1 || areEqual ? (cells[0]?.text ?? '') : ''

@@ -110,13 +110,13 @@ test('titles that are repeated further down keep the headings above the first on
   })
 })
 
-test('a column that is empty in the first list keeps its place', () => {
+test('a column that is empty in the first table keeps its place', () => {
   const titles = ['姓名', '加班', '社保', '实发', '餐补', '备注']
   const cells = [titles, ['张伟', '', -200, 5000, '', '新'], titles, ['李娜', 300, -200, 4000, 50]]
   expect(read(cells).titles).toEqual(titles)
 })
 
-test('titles that are days are no people of another list where they are repeated', () => {
+test('titles that are days are no people of another table where they are repeated', () => {
   const titles = ['姓名', 1, 2, '实发']
   expect(read([titles, ['张伟', 8, 8, 5000], titles, ['李娜', 8, 0, 4000]]).rows).toHaveLength(2)
 })
@@ -149,14 +149,14 @@ test.each([
       ['', '王芳', '3000', '后厨'],
     ],
   ],
-])('lists %s are each read by their own titles', (_, cells, rows) => {
+])('tables %s are each read by their own titles', (_, cells, rows) => {
   expect(read(cells)).toMatchObject({ titles: ['序号', '姓名', '实发', '部门'], rows })
 })
 
 test.each([
   ['all read if they pay different people', '王芳', ['姓名', '工时', '实发工资'], '实发工资'],
   ['left to the office if they pay the same people', '张伟', ['姓名', '实发工资', '工时', '到手'], ''],
-])('lists with different titles above the net pay are %s', (_, name, titles, payAmtField) => {
+])('tables with different titles above the net pay are %s', (_, name, titles, payAmtField) => {
   const sheet = read([
     ['姓名', '实发工资'],
     ['张伟', 5000],
@@ -167,7 +167,7 @@ test.each([
   expect(sheet.found.payAmtField).toBe(payAmtField)
 })
 
-test('an empty column within a list doesn’t split it', () => {
+test('an empty column within a table doesn’t split it', () => {
   const cells = [
     ['姓名', undefined, '实发', '姓名', undefined, '实发'],
     ['张伟', undefined, 5000, '李娜', undefined, 4000],
@@ -303,6 +303,14 @@ test.each<[string, Cell[][], MergedCells[]?]>([
     ],
   ],
   [
+    'positions such as 员工',
+    [
+      ['岗位', '姓名', '实发'],
+      ['员工', '张伟', 5000],
+      ['店长', '李娜', 4000],
+    ],
+  ],
+  [
     'colleagues’ accounts',
     [
       ['姓名', '底薪', '户名', '实发'],
@@ -416,7 +424,7 @@ test.each([
   ['hourly workers below', [...staff, ...hourly]],
   ['hourly workers beside them', beside(staff, [['临时工工资'], ...hourly])],
   ['their piecework', [...staff, ['姓名', '件数', '工资'], ...staff.slice(1).map(([name]) => [name, 100, 2000])]],
-])('the office chooses the staff’s net pay if only the list of %s has a known title', (_, cells) => {
+])('the office chooses the staff’s net pay if only the table of %s has a known title', (_, cells) => {
   const sheet = read(cells)
   expect(sheet.found).toEqual({ userNameField: '姓名', payAmtField: '' })
   expect(Object.keys(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '合计' }))).toEqual([
@@ -448,10 +456,20 @@ test('if nobody is known, the office points out one person', () => {
 })
 
 test('the office chooses the month if people are paid in several', () => {
-  const months = [10, 11].map((month) => [[`${month}月`], ['姓名', '实发'], ['张伟', month], ['李娜', month + 10]])
-  const sheet = read(beside([['10月', ''], ...months[0]!.slice(1)], months[1]!))
+  const months = [10, 11].map((month) => [
+    [`${month}月`, ''],
+    ['姓名', '实发'],
+    ['张伟', month],
+    ['李娜', month + 10],
+  ])
+  // Somebody has joined in November.
+  const sheet = read(beside([...months[0]!, ['', '']], [...months[1]!, ['王芳', 31]]))
   expect(sheet.found).toEqual({ userNameField: '姓名', payAmtField: '' })
-  expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '11月 · 实发' })).toEqual({ 张伟: '11', 李娜: '21' })
+  expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '11月 · 实发' })).toEqual({
+    张伟: '11',
+    李娜: '21',
+    王芳: '31',
+  })
 })
 
 test.each<[string, string, Cell[], Cell[]]>([
@@ -476,6 +494,7 @@ test.each<[string, string, Cell[], Cell[]]>([
   ['only a total', '', ['底薪', '提成', '合计'], [4000, 1000, 5000]],
   ['deductions before the total', '', ['底薪', '社保', '合计'], [4000, 300, 3700]],
   ['expenses in the total', '', ['底薪', '报销', '合计'], [4000, 300, 4300]],
+  ['two months', '', ['10月工资', '11月工资'], [4000, 4100]],
   ['the total of two months', '', ['10月工资', '11月工资', '合计'], [4000, 4100, 8100]],
   ['a total that isn’t about money', '', ['早班', '晚班', '合计'], [10, 12, 22]],
   ['the sum of two payments', '实发合计', ['银行实发', '现金实发', '实发合计'], [3000, 2000, 5000]],

@@ -19,7 +19,7 @@ import { fillRows, includesAmount, textsOf, type Cell, type MergedCells, type Ro
  * office chooses the columns, or changes the sheet in Excel.
  */
 
-/** The lists of a spreadsheet that pay people, joined into one table. */
+/** The tables of a spreadsheet that pay people, joined into one. */
 export interface PaySheet {
   /** Empty if nobody was found. `rows` then has all rows of the sheet, so that the office can point out a person. */
   titles: string[]
@@ -32,7 +32,7 @@ export interface PaySheet {
   sources: Row[]
   /** Rows that are hidden in the spreadsheet, for example by a filter. */
   hidden: ReadonlySet<readonly string[]>
-  /** All texts in rows with amounts. They may name members in lists that couldn't be read. */
+  /** All texts in rows with amounts. They may name members in tables that couldn't be read. */
   textsBesideAmounts: readonly string[]
 }
 
@@ -49,7 +49,7 @@ export function readPaySheet(
   hiddenRows: ReadonlySet<number> = new Set(),
 ): PaySheet {
   const all = fillRows(cells, merged).filter((row) => row.some(Boolean))
-  const joined = joinLists(findTables(all, members).map(readList))
+  const joined = joinTables(findTables(all, members).map(findPay))
   const sources = joined.titles.length ? joined.sources : all
   const rows = sources.map(textsOf)
   const hidden = new Set(rows.filter((_, index) => hiddenRows.has(sources[index]!.find(Boolean)!.row)))
@@ -57,8 +57,8 @@ export function readPaySheet(
   return { ...joined, sources, rows, hidden, textsBesideAmounts }
 }
 
-type PayList = ReturnType<typeof readList>
-function readList(table: Table) {
+type PaidTable = ReturnType<typeof findPay>
+function findPay(table: Table) {
   const nameColumn = findNameColumn(table)
   const { net, last } = findNetPay(table)
   const rows = table.rows.filter((row) => !saysTotal(row))
@@ -75,22 +75,22 @@ function readList(table: Table) {
 }
 
 /**
- * Joins the lists that pay different people. If it isn't certain what most of the money is paid for, or if people are in
- * two lists, the amounts of each list stay in their own columns: the office then chooses one of them.
+ * Joins the tables that pay different people. If it isn't certain what most of the money is paid for, or if people are in
+ * two tables, the amounts of each table stay in their own columns: the office then chooses one of them.
  */
-function joinLists(all: PayList[]) {
+function joinTables(all: PaidTable[]) {
   const certain = all.filter(({ nameColumn, net }) => nameColumn >= 0 && net >= 0)
   const paid = certain.reduce((total, { sum }) => total + sum, 0)
-  const others = all.filter((list) => !certain.includes(list)).sort((one, other) => other.sum - one.sum)
+  const others = all.filter((table) => !certain.includes(table)).sort((one, other) => other.sum - one.sum)
   const isUnclear = !certain.length || others.some(({ sum }) => sum > paid / 2)
-  const isPaidTwice = certain.some((list, index) =>
-    certain.slice(0, index).some((other) => haveSamePeople(list.people, other.people)),
+  const isPaidTwice = certain.some((table, index) =>
+    certain.slice(0, index).some((other) => haveSamePeople(table.people, other.people)),
   )
-  // Other lists are added if they have further people: the office then learns that these aren't paid.
+  // Other tables are added if they have further people: the office then learns that these aren't paid.
   const paidPeople = new Set(certain.flatMap(({ people }) => people))
-  const hasFurtherPeople = ({ people }: PayList) => people.some((name) => !paidPeople.has(name))
-  const lists = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
-  const columns = joinColumns(lists, isUnclear || isPaidTwice)
+  const hasFurtherPeople = ({ people }: PaidTable) => people.some((name) => !paidPeople.has(name))
+  const tables = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
+  const columns = joinColumns(tables, isUnclear || isPaidTwice)
   // Captions tell the amounts of several months apart: "10月 · 实发", "11月 · 实发".
   const isRepeated = (title: string) => columns.filter((other) => other.title === title).length > 1
   const texts = columns.map(({ title, caption }) => (caption && isRepeated(title) ? `${caption} · ${title}` : title))
@@ -98,30 +98,30 @@ function joinLists(all: PayList[]) {
   const titleOf = (column?: number) => titles[columns.findIndex(({ indexes }) => indexes[0] === column)] ?? ''
   return {
     titles,
-    found: { userNameField: titleOf(lists[0]?.nameColumn), payAmtField: isPaidTwice ? '' : titleOf(lists[0]?.net) },
-    lastAmount: isPaidTwice ? '' : titleOf(lists[0]?.last),
-    sources: lists
-      .flatMap(({ rows }, list) => rows.map((row) => columns.map(({ indexes }) => row[indexes[list] ?? -1])))
+    found: { userNameField: titleOf(tables[0]?.nameColumn), payAmtField: isPaidTwice ? '' : titleOf(tables[0]?.net) },
+    lastAmount: isPaidTwice ? '' : titleOf(tables[0]?.last),
+    sources: tables
+      .flatMap(({ rows }, table) => rows.map((row) => columns.map(({ indexes }) => row[indexes[table] ?? -1])))
       .filter((row) => row.some(Boolean)),
   }
 }
 
 /** Joins columns with the same title. Others go behind their left neighbour, so that deductions stay before the net pay. */
-function joinColumns(lists: PayList[], staysApart: boolean) {
-  /** `indexes` has the column's index in each list. */
+function joinColumns(tables: PaidTable[], staysApart: boolean) {
+  /** `indexes` has the column's index in each table. */
   const joined: { key: string; title: string; caption: string; indexes: number[] }[] = []
-  for (const [list, { caption, titles, rows, nameColumn, net }] of lists.entries()) {
+  for (const [table, { caption, titles, rows, nameColumn, net }] of tables.entries()) {
     let position = joined.length - 1
     const texts = numberRepeated(titles.map((title, column) => title?.fullTitle ?? `第${column + 1}列`))
     for (const [column, title] of texts.entries()) {
       if (column !== net && !rows.some((row) => row[column])) continue
       // No title begins with a blank.
-      const own = staysApart ? `${list} ${title}` : column === net ? ' net' : title
+      const own = staysApart ? `${table} ${title}` : column === net ? ' net' : title
       const key = column === nameColumn ? ' names' : own
       const known = joined.findIndex((one) => one.key === key)
       position = known >= 0 ? known : staysApart ? joined.length : position + 1
       if (known < 0) joined.splice(position, 0, { key, title, caption, indexes: [] })
-      joined[position]!.indexes[list] = column
+      joined[position]!.indexes[table] = column
     }
   }
   return joined

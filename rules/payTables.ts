@@ -29,7 +29,7 @@ export function findTables(rows: Row[], members: readonly string[]) {
   )
 }
 
-/** Whether two lists share at least half of their people, for example if there is a list for each month. */
+/** Whether two tables share at least half of their people, for example if there is a table for each month. */
 export function haveSamePeople(one: string[], other: string[]) {
   const shared = one.filter((name) => other.includes(name))
   return shared.length > 0 && shared.length * 2 >= Math.max(one.length, other.length)
@@ -59,33 +59,37 @@ function markPeople(rows: Row[], members: readonly string[]) {
 
 /** Splits a sheet between columns and between rows, until each part has one table. */
 function split(rows: Row[]): Row[][] {
-  const beside = splitColumns(rows)
-  const parts = beside.length > 1 ? beside : splitRows(rows)
+  const column = findTableBeside(rows)
+  const parts = column > 0 ? splitColumns(rows, column) : splitRows(rows)
   return parts.length > 1 ? parts.flatMap(split) : [rows]
 }
 
-/** Splits a sheet where a table with other people begins beside the first: "姓名 | 实发 |  | 姓名 | 实发". */
-function splitColumns(rows: Row[]) {
+/**
+ * Returns the first column of a table that begins beside another, or -1: "姓名 | 实发 |  | 姓名 | 实发". Such a table comes after an
+ * empty column or repeats the titles. Its people aren't those to the left, and its amounts follow them.
+ */
+function findTableBeside(rows: Row[]) {
   const { titles, start: top } = readTitles(rows)
+  const columns = [...titles.keys()]
   const filled = new Set(cellsIn(rows.slice(top)).flatMap(columnsOf))
   const isRepeated = (column: number) =>
     titles.find((title) => title?.text === titles[column]?.text)?.column !== titles[column]?.column
-  const mayBegin = (column: number) => column > Math.min(...filled) && (!filled.has(column - 1) || isRepeated(column))
-  const start = titles.findIndex((_, column) => mayBegin(column) && hasOtherPeople(rows, titles, column))
-  if (start < 0) return [rows]
+  const hasPeople = (column: number) => rows.some((row) => isPerson(row[column]))
+  const hasAmounts = (column: number) =>
+    rows.some((row) => row[column]?.isAmount) && !rows.some((row) => matches(row[column], patterns.noAmounts))
+  return columns.findIndex((start) => {
+    const mayBegin = start > Math.min(...filled) && (!filled.has(start - 1) || isRepeated(start))
+    const people = mayBegin ? columns.slice(start).find(hasPeople) : undefined
+    if (people === undefined || columns.slice(start, people + 1).some(hasAmounts)) return false
+    const isOther = (row: Row) => isPerson(row[people]) && !textsOf(row.slice(0, start)).includes(row[people]!.text)
+    return isNameTitle(titles[people]) || rows.some(isOther)
+  })
+}
+
+function splitColumns(rows: Row[], start: number) {
   const without = (from: number, to?: number) =>
     rows.map((row) => [...row].fill(undefined, from, to)).filter((row) => row.some(Boolean))
   return [without(start), without(0, start)]
-}
-
-/** Whether the columns from `start` begin with people, and not with amounts of the people to the left. */
-function hasOtherPeople(rows: Row[], titles: Row, start: number) {
-  const columns = [...titles.keys()].slice(start)
-  const people = columns.find((column) => rows.some((row) => isPerson(row[column]))) ?? Infinity
-  const isAmount = (column: number) =>
-    rows.some((row) => row[column]?.isAmount) && !rows.some((row) => matches(row[column], patterns.noAmounts))
-  const isOther = (row: Row) => isPerson(row[people]) && !textsOf(row.slice(0, start)).includes(row[people]!.text)
-  return people < (columns.find(isAmount) ?? Infinity) && (isNameTitle(titles[people]) || rows.some(isOther))
 }
 
 /** Splits a sheet above the titles of each further table. */

@@ -1,3 +1,4 @@
+import { bare } from './names'
 import { matches, patterns } from './payWords'
 import { includesAmount, type FilledCell, type Row } from './sheetCells'
 
@@ -14,7 +15,15 @@ export function isTitleRow(rows: Row[], index: number, isBelowTable = false) {
 }
 
 export const isPerson = (cell: FilledCell | undefined) => !!cell?.isPerson
-export const isNameTitle = (cell: FilledCell | undefined) => matches(cell, patterns.names, patterns.otherNames)
+export const isNameTitle = (cell: FilledCell | undefined) =>
+  matches(cell, patterns.names) || (matches(cell, patterns.otherNames) && !matches(cell, patterns.otherPeople))
+
+/** Makes titles of different months comparable: "11月考核（分）", "2026年12月 考核(分)" and "一月份考核【分】". */
+export const comparableTitle = (title: string) =>
+  bare(title)
+    .replace(/\p{Ps}/gu, '(')
+    .replace(/\p{Pe}/gu, ')')
+    .replace(/\(?(\d+年)?(\d+|[元一二三四五六七八九十]+)月份?\)?|20\d\d[./-]?\d\d?/g, '')
 
 /** Returns the titles in the row at `titleRow` with the headings above and the subtitles below, and where these rows are. */
 export function readTitles(rows: Row[], titleRow = rows.findIndex((_, index) => isTitleRow(rows, index))) {

@@ -1,13 +1,6 @@
 import { bare } from './names'
 import type { FilledCell, Row } from './sheetCells'
 
-const otherPeople =
-  '联系|负责|主管|领导|经理|主任|[组班店]长|介绍|推荐|担保|代领|审核|制表|搭档|徒弟|客户|家长|学[员生]|股东'
-/** Parts of the pay, and the pay of other months. */
-const otherPay = '[上下次]个?[月期]|已[实领到]|累计|未|奖|提成|绩效|考核|补[贴助]|津贴'
-const money = '总?(工资|薪|课?酬|劳务费|金额|[数额款钱计]($|[^\\p{Script=Han}]))|[合小]计'
-const wayToPay = '工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人'
-
 /**
  * The words by which pay sheets are read. Texts are matched without their blanks, and with half-width brackets.
  *
@@ -19,34 +12,28 @@ export const patterns = {
   /** The title above the people of a table: "姓名", "*员工姓名（必填）". */
   names: /^\*?(员工|职[员工])?(姓名|名字|名称)(\(\D*\))?[*:]?$/,
   /** Titles above the people, unless they are in another column: "户名", "教师姓名". */
-  otherNames: new RegExp(
-    `^(?!.*(${otherPeople})).*姓名|^\\*?(员工|户名)($|[^\\p{Script=Han}])|^(employee|full|staff)?name`,
-    'iu',
-  ),
-  /** Titles above people whom the row doesn't pay: "介绍人". */
-  otherPeople: new RegExp(otherPeople),
+  otherNames: /姓名|^\*?(员工|户名)(?!\p{Script=Han})|^(employee|full|staff)?name/iu,
+  /** Titles above people whom the row doesn't pay: "介绍人", "负责人姓名". */
+  otherPeople:
+    /联系|负责|主管|领导|经理|主任|[组班店]长|介绍|推荐|担保|代领|审核|制表|搭档|徒弟|客户|家长|学[员生]|股东/,
 
-  /** The net pay: "本月实发工资", but neither "上月实发", "绩效 · 实发" nor "实发课时". */
-  net: new RegExp(
-    `^((?!${otherPay}).)*?(实[发领拿]|实付(?=工资)|实际发放?|净发|到手)($|[^\\p{Script=Han}]|${money})` +
-      '|^net(pay|salary|wages?)|take-?home',
-    'iu',
-  ),
-  /** Titles that mean the net pay only if no other amount follows. */
-  netIfLast: new RegExp(
-    '^(工钱|(\\d+月份?|本月|总|合计)?工资|应[付领].*)($|\\()|(工资|应发)([合总]计|总额)' +
-      '|到账|净额|净工资|税后工资|发放金额|实际工资|打款' +
-      `|^(?!.*(${otherPay}|[天件次节量]|时$)).*实[发领拿付得]`,
-  ),
+  /** The net pay: "本月实发工资", "到手", but not "实发课时". */
+  net: /(实[发领拿]|实际发放?|净发|到手)(总?(工资|薪|金额)|课?酬|劳务费|[合小]计|[总数额款]*(?!\p{Script=Han}))|实付工资/u,
+  netInEnglish: /^net(pay|salary|wages?)|take-?home/i,
+  /** Titles that mean the net pay only if no other amount follows: "应付工资", "实得", but not "实得天数". */
+  netIfLast:
+    /^(工钱|(\d+月份?|本月|总|合计)?工资|应[付领].*)$|(工资|应发)([合总]计|总额)|到账|净额|净工资|税后工资|发放金额|实际工资|打款|实[发领拿付得](?!.*([天件次节量]|时$))/,
+  /** Parts of the pay and the pay of other months, even if they sound like the net pay: "绩效 · 实发", "上月实发". */
+  otherPay: /[上下次]个?[月期]|已[实领到]|累计|未|奖|提成|绩效|考核|补[贴助]|津贴/,
   /** Later amounts that people get besides the net pay: "实发奖金". */
   furtherPay: /实[发领]/,
   /** Amounts that the company pays to others, unlike "还公司借款" and "公司实发". */
   costs: /^(?!.*(借|实发)).*(公司|单位|企业|雇主|成本|残保金)/,
-  /** Later amounts that don't change the net pay: "打卡金额", "15日发放", "上月实发". But "现金奖励" does. */
-  noChanges: new RegExp(
-    `^(其中:?)?(${wayToPay})(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\\(|$)` +
-      '|^(\\d+[日号]|第.次)(已?发|发放)|[上下次]个?[月期][实工]|累计',
-  ),
+  /** Parts of the net pay, by the way in which they are paid: "打卡金额", "其中：现金". But "现金奖励" isn't one. */
+  waysToPay:
+    /^(其中:?)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人)(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)/,
+  /** Amounts that are paid at other times: "15日发放", "上月实发". */
+  otherTimes: /^(\d+[日号]|第.次)(已?发|发放)|[上下次]个?[月期][实工]|累计/,
   /** Figures that are no amounts, unlike "15号借支" and "10月份已付". */
   noAmounts: /(^|\D)(号|月份)|日期|电话|手机|备注|^(no\b|序$|#)/i,
   /** Titles above numbers. They show that a row has the titles of a table. */

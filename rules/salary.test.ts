@@ -221,6 +221,36 @@ test.each(['', '张伟', '小计'])('several rows of a person are paid as their 
   expect(furtherRows).toHaveLength(4)
 })
 
+test.each([
+  [
+    'a total without a word',
+    [
+      ['李娜', 'A1', 4000],
+      ['张伟', 'A1', 1000],
+      ['', 'A2', 2000],
+      ['', '', 3000],
+    ],
+    [],
+    '3000.00',
+  ],
+  [
+    'a total below their merged pay',
+    [
+      ['张伟', 'A1', 2950],
+      ['', 'A2', ''],
+      ['', '小计', ''],
+      ['李娜', 'A1', 4000],
+    ],
+    [down(0, 1, 3), down(2, 1, 3)],
+    '2950.00',
+  ],
+])('two people are paid if one has %s', (_, rows, merged, payAmt) => {
+  const sheet = read([['姓名', '款号', '实发', '备注'], ...rows], merged)
+  const { lines } = readPayLines(sheet, sheet.found)
+  const payments = Object.fromEntries(lines.map((line) => [line.userName, line.payAmt]))
+  expect(payments).toEqual({ 李娜: '4000.00', 张伟: payAmt })
+})
+
 test('a total in a person’s last row is paid, and the payslip leaves out what differs between the rows', () => {
   const sheet = read([
     ['姓名', '款号', '组', '金额', '工资'],

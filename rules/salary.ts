@@ -1,6 +1,7 @@
 import { bare, comparableName, countEach } from './names'
 import type { PersonPay } from './payLines'
 import type { PayColumns } from './paySheet'
+import { comparableTitle } from './payTitles'
 
 /** Limits for a pay sheet, checked in the app and on the server. */
 export const maxPayslips = 2000
@@ -8,13 +9,6 @@ export const maxColumns = 100
 
 /** Whether employees may read a column: yes or no by its title. */
 export type Ticks = Record<string, boolean>
-
-/** Makes titles of different months comparable: "11月考核（分）", "2026年12月 考核(分)" and "一月份考核【分】". */
-export const comparableTitle = (title: string) =>
-  bare(title)
-    .replace(/\p{Ps}/gu, '(')
-    .replace(/\p{Pe}/gu, ')')
-    .replace(/\(?(\d+年)?(\d+|[元一二三四五六七八九十]+)月份?\)?|20\d\d[./-]?\d\d?/g, '')
 
 /** Returns the ticks by comparable title. If two titles are then equal, the hidden column counts. */
 export function comparableTicks(ticks: Ticks): Ticks {
@@ -26,7 +20,7 @@ export function comparableTicks(ticks: Ticks): Ticks {
   return Object.fromEntries(found)
 }
 
-export interface PayTable {
+export interface ColumnsToTick {
   titles: readonly string[]
   lines: readonly PersonPay[]
   columns: PayColumns
@@ -39,7 +33,7 @@ export interface PayTable {
  * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Leaves out columns
  * without a title or a value.
  */
-export function tickColumns({ titles, lines, columns, ticks }: PayTable): Ticks {
+export function tickColumns({ titles, lines, columns, ticks }: ColumnsToTick): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
   const between = titles.slice(Math.min(...fixed) + 1, Math.max(...fixed))
   const earlier = comparableTicks(ticks)

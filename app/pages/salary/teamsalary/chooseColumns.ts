@@ -1,5 +1,5 @@
 import type { PayColumns, PaySheet } from '@/rules/paySheet'
-import { comparableTitle } from '@/rules/salary'
+import { comparableTitle } from '@/rules/payTitles'
 
 /**
  * Returns the columns of the names and the net pay. If the sheet leaves a doubt, those of the newest payroll are chosen. But

@@ -2,9 +2,10 @@ import { computed, proxyRefs, shallowReactive } from 'vue'
 import { comparableName, countEach } from '@/rules/names'
 import type { PersonPay } from '@/rules/payLines'
 import type { PaySheet } from '@/rules/paySheet'
-import { comparableTicks, comparableTitle, findMemberIds, tickColumns, type PayTable, type Ticks } from '@/rules/salary'
+import { comparableTitle } from '@/rules/payTitles'
+import { comparableTicks, findMemberIds, tickColumns, type ColumnsToTick, type Ticks } from '@/rules/salary'
 
-interface Source extends PayTable, Pick<PaySheet, 'textsBesideAmounts'> {
+interface Source extends ColumnsToTick, Pick<PaySheet, 'textsBesideAmounts'> {
   /** Rows of the sheet that pay nobody. */
   leftOut: readonly string[][]
   members: Parameters<typeof findMemberIds>[1]
@@ -112,7 +113,7 @@ export function useSlips(source: () => Source) {
     }),
     /**
      * Names in the sheet whose members get no payslip, each with the text in the column of net pay. Names beside other
-     * people's are included, because the sheet may have lists that couldn't be read.
+     * people's are included, because the sheet may have tables that couldn't be read.
      */
     membersWithoutSlip: computed(() => {
       const { titles, columns, members, leftOut: unpaid, textsBesideAmounts } = source()
