@@ -36,8 +36,11 @@ interface PayRow {
  */
 export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
   const [nameColumn, payColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
+  /** Remarks about a person may sound like a total: "张伟 | 5000 | 两月合计". */
+  const isRemark = (column: number) => column > Math.max(nameColumn, payColumn) || titles[column]!.includes('备注')
   const payRows = sources.map((source, index): PayRow => {
-    return { source, texts: rows[index]!, pay: source[payColumn]?.value ?? NaN, saysTotal: saysTotal(source) }
+    const words = source.filter((_, column) => !source[nameColumn] || !isRemark(column))
+    return { source, texts: rows[index]!, pay: source[payColumn]?.value ?? NaN, saysTotal: saysTotal(words) }
   })
   const lines = groupByPerson(payRows, nameColumn).flatMap((own) => {
     const paid = paidRows(own)

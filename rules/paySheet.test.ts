@@ -303,6 +303,14 @@ test.each<[string, Cell[][], MergedCells[]?]>([
     ],
   ],
   [
+    'mentors after an empty column',
+    [
+      ['姓名', '', '师傅', '底薪', '实发'],
+      ['张伟', '', '李娜', 3000, 5000],
+      ['李娜', '', '王芳', 2000, 4000],
+    ],
+  ],
+  [
     'positions such as 员工',
     [
       ['岗位', '姓名', '实发'],

@@ -82,7 +82,10 @@ function findTableBeside(rows: Row[]) {
     const people = mayBegin ? columns.slice(start).find(hasPeople) : undefined
     if (people === undefined || columns.slice(start, people + 1).some(hasAmounts)) return false
     const isOther = (row: Row) => isPerson(row[people]) && !textsOf(row.slice(0, start)).includes(row[people]!.text)
-    return isNameTitle(titles[people]) || rows.some(isOther)
+    // "姓名 |  | 师傅 | 底薪 | 实发" is one table: the people have no amounts of their own.
+    const left = columns.slice(0, start).findLast((column) => filled.has(column))!
+    const isMentor = people === start && isNameTitle(titles[left])
+    return isNameTitle(titles[people]) || (!isMentor && rows.some(isOther))
   })
 }
 

@@ -244,6 +244,15 @@ test.each([
     [down(0, 1, 3), down(2, 1, 3)],
     '2950.00',
   ],
+  [
+    'a remark that sounds like a total',
+    [
+      ['李娜', 'A1', 4000],
+      ['张伟', 'A2', 5000, '两月合计'],
+    ],
+    [],
+    '5000.00',
+  ],
 ])('two people are paid if one has %s', (_, rows, merged, payAmt) => {
   const sheet = read([['姓名', '款号', '实发', '备注'], ...rows], merged)
   const { lines } = readPayLines(sheet, sheet.found)
