@@ -311,6 +311,14 @@ test('a printed table has all columns', async () => {
   await page.setViewportSize({ width: paperWidth, height: 1000 })
   const lastDay = (await page.locator('.scroller th').last().boundingBox())!
   expect(lastDay.x + lastDay.width, 'Chromium shrinks pages by a third at most').toBeLessThan(paperWidth * 1.5)
+
+  await page.setViewportSize({ width: 1366, height: 768 })
+  await open(`/acct/report/dupont?teamId=${teamId}`)
+  await hasLoaded()
+  await page.pdf()
+  await page.setViewportSize({ width: paperWidth, height: 1000 })
+  const width = await page.evaluate(() => document.documentElement.scrollWidth)
+  expect(width, 'Safari prints landscape pages upright, and shrinks them by half at most').toBeLessThan(1118)
 })
 
 test('a printed list says that rows are missing, but only if there are more', async () => {
