@@ -298,6 +298,25 @@ test('a page printed on a phone shows all rows of a long list', async () => {
   expect(await sheets(), 'sheets of a landscape page after a dialog').toHaveLength(1)
 })
 
+test('a phone renders all accounts or members only for paper', async () => {
+  const { open, page, hasLoaded, signIn } = await app.phone({ viewport: { width: 390, height: 200 } })
+  await signIn('林小满')
+  const { teamOf } = await openSamples(phone)
+  for (const [path, last] of [
+    [`/acct/ac/main?teamId=${teamId}`, '5801 所得税费用'],
+    [`/cash/user/main?teamId=${teamOf('cash')}`, '周白露'],
+  ] as const) {
+    await open(path)
+    await hasLoaded()
+    const isRendered = async () => (await page.getByText(last).count()) > 0
+    expect(await isRendered(), last).toBe(false)
+    await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+    expect(await isRendered(), last).toBe(true)
+    await page.evaluate(() => dispatchEvent(new Event('afterprint')))
+    await expect.poll(isRendered, { message: last }).toBe(false)
+  }
+})
+
 test('a printed table has all columns', async () => {
   const { open, page, hasLoaded } = await openOnComputer()
   const { teamOf } = await openSamples(phone)

@@ -1,6 +1,12 @@
+import { ref } from 'vue'
+
+const isPrinting = ref(false)
+window.addEventListener('beforeprint', () => (isPrinting.value = true))
+window.addEventListener('afterprint', () => (isPrinting.value = false))
+
 /**
  * Tells whether a list of this length is rendered as a whole, and not only near the screen: at a computer, people copy
- * lists, search them with Ctrl+F and print them. Phones would freeze while they render hundreds of rows.
+ * lists and search them with Ctrl+F. Phones would freeze while they render hundreds of rows. Paper gets all rows.
  */
 export const isRenderedWhole = (rowCount: number) =>
-  rowCount > 0 && rowCount <= 300 && matchMedia('(pointer: fine)').matches
+  rowCount > 0 && (isPrinting.value || (rowCount <= 300 && matchMedia('(pointer: fine)').matches))
