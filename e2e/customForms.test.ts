@@ -164,3 +164,23 @@ test('a record keeps a ticked option that its form no longer has, until somebody
     expect((await ask('/form/rec/getInfo', { recId })).obj.valueList[0].value).toBe(expected)
   }
 })
+
+test('a long text takes three lines in the wide table, and as many as it needs on paper', async () => {
+  const manager = await app.phone({ viewport: { width: 844, height: 390 } })
+  await manager.signIn('林小满')
+  const { ask, teamOf } = await openSamples(manager)
+  const teamId = teamOf('form')
+  const { userId: ownerUserId } = (await ask('/form/my/getSysInfo', { teamId })).obj.sysTeamUser
+  const fieldList = [{ fieldId: 'story', fieldName: '经过', fieldType: '多行框', fieldData: '' }]
+  const { formId } = (await ask('/form/form/create', { teamId, formName: '投诉', ownerUserId, fieldList })).obj
+  const story = '客人说蛋糕送到时已经化了。'.repeat(60)
+  const valueList = [{ fieldId: 'story', value: story }]
+  await ask('/form/rec/create', { formId, creatorUserName: '林小满', valueList })
+  await manager.open(`/form/rec/main?${new URLSearchParams({ teamId, formId })}`)
+  await manager.tap('横屏查看')
+  const cell = manager.page.getByRole('cell', { name: story })
+  const height = async () => (await cell.boundingBox())!.height
+  expect(await height()).toBeLessThan(80)
+  await manager.page.emulateMedia({ media: 'print' })
+  expect(await height()).toBeGreaterThan(200)
+})
