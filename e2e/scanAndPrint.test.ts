@@ -33,14 +33,15 @@ test('goods are found by scanning or typing their code, and appear on the printe
   await document.getByText('￥0.23').waitFor()
 
   // Browsers name a saved PDF after the window's title.
-  await expect.poll(() => owner.page.title()).toBe('入库单')
+  await expect.poll(() => owner.page.title()).toMatch(/^入库单 RK\d+$/)
+  const name = await owner.page.title()
 
   const printedTitles: Promise<string>[] = []
   await owner.page.exposeBinding('print', ({ frame }) => void printedTitles.push(frame.title()))
   await owner.page.keyboard.press('Control+p')
   await document.getByText('￥0.23').click()
   await owner.page.keyboard.press('Control+p')
-  await expect.poll(() => Promise.all(printedTitles)).toEqual(['入库单', '入库单'])
+  await expect.poll(() => Promise.all(printedTitles)).toEqual([name, name])
 
   const inWeChat = await app.phone({ userAgent: weChatOnPhone })
   await inWeChat.signIn('林小满')

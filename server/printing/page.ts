@@ -10,7 +10,7 @@ export const notePage = (note: NoteWithColumnTitles) => {
     <html lang="zh-CN">
       <meta charset="utf-8" />
       <meta name="viewport" content="width=device-width" />
-      <title>${title}</title>
+      <title>${title} ${Object.values(head)[0]}</title>
       <style>
         ${raw(style + fitted(note))}
       </style>

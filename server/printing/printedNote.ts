@@ -2,7 +2,10 @@
 export interface PrintedNote {
   teamName: string
   title: string
-  /** Facts above the table, by their labels. The first is the document's number, which further pages repeat. */
+  /**
+   * Facts above the table, by their labels. The first is the document's number, which further pages and the name of a
+   * saved PDF repeat.
+   */
   head: Facts
   /** Rows of the table, each value under the title of its column. */
   lines: readonly Facts[]
