@@ -2,12 +2,13 @@ import { FileViewer } from '@capacitor/file-viewer'
 import { Directory, Filesystem } from '@capacitor/filesystem'
 import { whileBusy } from '../shell/busy'
 import { tell } from '../shell/dialogs'
+import { loadFileName } from './http'
 
-/** Downloads a document and opens it in the phone's own viewer. */
-export async function openDocument(address: string, name?: string) {
+/** Downloads a document and opens it in the phone's own viewer. Only `addressOnServer` tells the document's name. */
+export async function openDocument(address: string, addressOnServer: string) {
   let step = `下载文件出错:${address},`
   try {
-    const path = await whileBusy('下载中...', () => download(address, name))
+    const path = await whileBusy('下载中...', async () => download(address, await loadFileName(addressOnServer)))
     step = '打开文件出错:'
     await whileBusy('打开中...', () => FileViewer.openDocumentFromLocalPath({ path }))
   } catch (error) {

@@ -1,6 +1,6 @@
 import { showImagePreview } from 'vant/es/image-preview'
 import 'vant/es/image-preview/style'
-import { fileKind, fullPictureAddress, isInBucket, nameWithExtension } from '@/rules/files'
+import { fileKind, fullPictureAddress, isInBucket } from '@/rules/files'
 import { toast } from '../shell/busy'
 import { whileCancellable } from '../shell/cancellable'
 import { choose } from '../shell/choose'
@@ -57,11 +57,8 @@ export async function pickFiles(source: FileSource, multiple = false) {
   return files
 }
 
-/**
- * Opens a file in the viewer for its type. The phone app saves documents as `fileName`, or else under the name in their
- * address. In browsers, the server names them.
- */
-export async function openFile(fileUrl: string, fileName?: string) {
+/** Opens a file in the viewer for its type. The server tells under which name documents are saved. */
+export async function openFile(fileUrl: string) {
   // Pages on https can't show files from http addresses.
   const address = siteAddress.startsWith('https:') ? fileUrl.replace('http://', 'https://') : fileUrl
   switch (fileKind(address)) {
@@ -79,7 +76,7 @@ export async function openFile(fileUrl: string, fileName?: string) {
       return tell(isCopied ? `已复制地址:${href}到剪贴板中，可以直接粘贴到浏览器中下载该文件` : href, { title: '' })
     }
     default:
-      return download(address, fileName && nameWithExtension(fileName, address))
+      return download(address)
   }
 }
 
@@ -128,8 +125,8 @@ async function preloadPicture(path: string) {
 }
 
 /** Opens one file of a list. From a picture, the person can swipe to the list's other pictures. */
-export function openFileOfList(files: readonly { fileUrl: string }[], file: { fileUrl: string; fileName?: string }) {
-  if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl, file.fileName)
+export function openFileOfList(files: readonly { fileUrl: string }[], file: { fileUrl: string }) {
+  if (fileKind(file.fileUrl) !== 'picture') return openFile(file.fileUrl)
   const pictures = files.filter(({ fileUrl }) => fileKind(fileUrl) === 'picture')
   return showPictures(
     pictures.map(({ fileUrl }) => fileUrl),
@@ -141,10 +138,11 @@ export function openFileOfList(files: readonly { fileUrl: string }[], file: { fi
 const addressOnServer = (address: string) =>
   isInBucket(address) ? `${siteAddress}/files${new URL(address).pathname}` : address
 
-async function download(address: string, name?: string) {
-  if (isPhoneApp) return (await import('./documents')).openDocument(address, name)
+async function download(address: string) {
+  const href = addressOnServer(address)
+  if (isPhoneApp) return (await import('./documents')).openDocument(address, href)
   Object.assign(document.createElement('a'), {
-    href: addressOnServer(address),
+    href,
     target: '_blank',
     rel: 'noopener',
   }).click()

@@ -1,4 +1,4 @@
-import { CapacitorHttp, type HttpOptions } from '@capacitor/core'
+import { CapacitorHttp, type HttpHeaders, type HttpOptions } from '@capacitor/core'
 import { Device } from '@capacitor/device'
 import { getValue } from '../utils/localstore'
 import { siteAddress } from './platform'
@@ -23,11 +23,21 @@ export async function post(path: string, body: object, file?: File) {
  */
 export async function loadFile(path: string) {
   const { data, headers } = await send(path, 'GET', { responseType: 'blob' })
-  const type = Object.entries(headers).find(([name]) => name.toLowerCase() === 'content-type')?.[1] ?? ''
+  const type = readHeader(headers, 'content-type')
   // CapacitorHttp parses JSON replies even if a blob was requested.
   if (typeof data !== 'string') return new Blob([JSON.stringify(data)], { type })
   return new Blob([Uint8Array.from(atob(data.replace(/\s/g, '')), (byte) => byte.charCodeAt(0))], { type })
 }
+
+/** Loads the name under which the server lets people save a file. Returns undefined if it has none. */
+export async function loadFileName(address: string) {
+  const { headers } = await send(new URL(address).pathname, 'HEAD', {})
+  const [, name] = /filename\*=UTF-8''(.+)/.exec(readHeader(headers, 'content-disposition')) ?? []
+  return name && decodeURIComponent(name)
+}
+
+const readHeader = (headers: HttpHeaders, wanted: string) =>
+  Object.entries(headers).find(([name]) => name.toLowerCase() === wanted)?.[1] ?? ''
 
 const manufacturer = Device.getInfo().then((device) => device.manufacturer.toLowerCase())
 

@@ -49,6 +49,7 @@ async function uploadOnce(teamId: string, file: File, sending: Sending) {
   const { obj: form } = await request('/ossUpload/getSignature', {
     teamId,
     fileName: file.name.slice(-12),
+    ownName: file.name.slice(-200),
     fileSize: file.size,
   })
   await post(form, file, sending)

@@ -21,8 +21,13 @@ const mostUnmeasured = 2_000_000
 /** Registers a file, and returns the signature with which the app can upload it to the storage. */
 export const getSignature = command(
   signedIn,
-  { teamId: fields.id, fileName: fields.text('文件名'), fileSize: v.optional(fileSize) },
-  async ({ db, userId, call }, { teamId, fileName, fileSize: sentSize }) => {
+  {
+    teamId: fields.id,
+    fileName: fields.text('文件名'),
+    ownName: fields.text('文件名'),
+    fileSize: v.optional(fileSize),
+  },
+  async ({ db, userId, call }, { teamId, fileName, ownName, fileSize: sentSize }) => {
     const fileSize = sentSize ?? mostUnmeasured
     const found = await findTeamAndCaller(db, teamId, userId)
     if (found?.team.ifValue !== 'Y') refuse('团队已解散')
@@ -33,7 +38,7 @@ export const getSignature = command(
     await requireDiskSpace(fileSize)
     await useUploadAllowance(db, call, fileSize)
     const fileId = randomSecretId() + fileType
-    await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize })
+    await db.insert(storedFile).values({ fileId, teamId, userId, fileType, fileSize, ownName: ownName || null })
     return {
       ...signUpload(teamId, fileId, fileSize, sentSize ?? 1),
       fileId,

@@ -19,8 +19,8 @@ const server = await openTestServer()
 const lin = await server.signIn('lin')
 const cashTeam = await teamIdOfProduct(lin, 'cash')
 
-const sign = (fileName: string, content: Uint8Array | string, teamId = cashTeam) =>
-  lin('/ossUpload/getSignature', { teamId, fileName, fileSize: Buffer.byteLength(content) })
+const sign = (fileName: string, content: Uint8Array | string, teamId = cashTeam, ownName?: string) =>
+  lin('/ossUpload/getSignature', { teamId, fileName, ownName, fileSize: Buffer.byteLength(content) })
 
 type Signed = Awaited<ReturnType<typeof sign>>['obj']
 
@@ -43,8 +43,8 @@ function formOf(signed: Signed, content: Uint8Array | string, changed: Record<st
 const post = async (body: BodyInit, headers?: HeadersInit) =>
   (await server.server.request('/files', { method: 'POST', body, headers, duplex: 'half' } as RequestInit)).status
 
-async function upload(fileName: string, content: Uint8Array | string) {
-  const { obj } = await sign(fileName, content)
+async function upload(fileName: string, content: Uint8Array | string, ownName?: string) {
+  const { obj } = await sign(fileName, content, cashTeam, ownName)
   expect(await post(formOf(obj, content))).toBe(200)
   return obj
 }
@@ -127,7 +127,7 @@ test.each([
 })
 
 test('attached documents are saved under their names, and PDFs still open in the browser', async () => {
-  const files = [await upload('a.docx', 'a'), await upload('b.pdf', 'b')]
+  const files = [await upload('a.docx', 'a'), await upload('b.pdf', 'b'), await upload('c.docx', 'c', '合"同\n/1.docx')]
   const fileList = files.map(({ fileId, fileType }) => ({ fileId, fileName: `放假(1)${fileType}` }))
   await lin('/cash/rec/create', { teamId: cashTeam, inOut: 'in', amount: '1', recDate: '2026-01-31', fileList })
   const nameOf = async ({ fileUrl }: Signed) =>
@@ -135,6 +135,7 @@ test('attached documents are saved under their names, and PDFs still open in the
   expect(await Promise.all(files.map(nameOf))).toEqual([
     "attachment; filename*=UTF-8''%E6%94%BE%E5%81%87%281%29.docx",
     "inline; filename*=UTF-8''%E6%94%BE%E5%81%87%281%29.pdf",
+    "attachment; filename*=UTF-8''%E5%90%88%22%E5%90%8C%0A%2F1.docx",
   ])
 })
 

@@ -234,7 +234,7 @@ const fileOf = preparedQuery((db) => {
     .select({
       droppedAt: storedFile.droppedAt,
       ifTeamValue: team.ifValue,
-      fileName: sql<string | null>`coalesce(${cabinetItem.itemName}, (${attachmentName}))`,
+      fileName: sql<string | null>`coalesce(${cabinetItem.itemName}, ${storedFile.ownName}, (${attachmentName}))`,
     })
     .from(storedFile)
     .innerJoin(team, eq(team.teamId, storedFile.teamId))
@@ -282,6 +282,7 @@ export async function sendStoredFile(context: Context, teamId: string, fileId: s
     return sent ?? context.notFound()
   }
   const headers = await safeHeaders(teamId, fileId, fileName)
+  if (context.req.method === 'HEAD') return new Response(null, { headers })
   const stored = await readFromBucket(teamId, fileId, (reply) => reply, context.req.header('range'))
   if (!stored) return context.notFound()
   const kept = ['content-length', 'content-range', 'accept-ranges'].flatMap((header) => {

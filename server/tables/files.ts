@@ -12,6 +12,8 @@ export const storedFile = pgTable(
     userId: id().notNull(),
     /** The file extension with its dot, in lower case: ".jpg". */
     fileType: text().notNull(),
+    /** The file's name on the person's device, under which others save it. Older apps don't send it. */
+    ownName: text(),
     /** Size in bytes. If the phone didn't send it, the allowed maximum until the file has arrived on this server's disk. */
     fileSize: integer().notNull(),
     signedAt: insertTime(),

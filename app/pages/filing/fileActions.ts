@@ -8,7 +8,6 @@ import { deleteRow } from '@/app/utils/useSave'
 
 interface CabinetFile {
   fileId: string
-  fileName: string
   fileUrl: string
 }
 
@@ -35,9 +34,9 @@ export function useFileActions(list: { reload(): unknown }) {
     查看日志: ({ fileId }: CabinetFile) => open('/filing/log/main', { fileId, teamId }),
   }
   return {
-    show({ fileUrl, fileId, fileName }: CabinetFile) {
+    show({ fileUrl, fileId }: CabinetFile) {
       request('/filing/file/addLog', { teamId, fileId, actType: '查看' }, { silent: true }).catch(() => undefined)
-      return openFile(fileUrl, fileName)
+      return openFile(fileUrl)
     },
     async offer(file: CabinetFile, ...names: (keyof typeof actions)[]) {
       const chosen = await choose(...names)
