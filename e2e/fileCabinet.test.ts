@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest'
 import { startApp, type Phone } from './app'
+import { openSamples } from './samples'
 
 let app: Awaited<ReturnType<typeof startApp>>
 let manager: Phone, stranger: Phone
@@ -160,4 +161,20 @@ test('the sign-in page says which uploads have failed because the session has ex
   await manager.page.context().clearCookies()
   await manager.tap('拍照或相册')
   await manager.sees('文件夹“合同草稿”有文件上传失败，请登录后重新上传')
+})
+
+test('a film that the browser can’t play is downloaded under its own name', async () => {
+  const accountant = await app.phone()
+  await accountant.signIn('林小满')
+  const { teamOf } = await openSamples(accountant)
+  await accountant.open(`/cash/rec/edit_out?teamId=${teamOf('cash')}`)
+  const film = { name: '仓库门口 监控.avi', mimeType: 'video/x-msvideo', buffer: Buffer.from('RIFF') }
+  accountant.page.once('filechooser', (chooser) => chooser.setFiles(film))
+  await accountant.tap('附件')
+  await accountant.tap('聊天文件')
+  await accountant.tap('视频.avi')
+  await accountant.sees('这里无法播放这个视频，请下载后观看')
+  const saved = accountant.page.waitForEvent('download')
+  await accountant.tap('下载')
+  expect((await saved).suggestedFilename()).toBe(film.name)
 })

@@ -138,13 +138,15 @@ export function openFileOfList(files: readonly { fileUrl: string }[], file: { fi
 const addressOnServer = (address: string) =>
   isInBucket(address) ? `${siteAddress}/files${new URL(address).pathname}` : address
 
-async function download(address: string) {
+/** Opens a document or, if the browser can't show it, saves it. Films are always saved. */
+export async function download(address: string) {
   const href = addressOnServer(address)
   if (isPhoneApp) return (await import('./documents')).openDocument(address, href)
   Object.assign(document.createElement('a'), {
     href,
     target: '_blank',
     rel: 'noopener',
+    ...(fileKind(address) === 'video' && { download: '' }),
   }).click()
 }
 
