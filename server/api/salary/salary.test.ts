@@ -1,9 +1,11 @@
 import dayjs from 'dayjs'
 import { afterEach, expect, inject, test, vi } from 'vitest'
+import { isThisMember } from '../../domain/members'
 import { sentMessages } from '../../external/standIns'
+import { teamMember } from '../../tables/teams'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
-const { lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')
+const { testServer, lin, zhao, sun, zhou, teamId } = await openSampleTeam('salary')
 const year = new Date().getFullYear()
 afterEach(() => vi.useRealTimers())
 
@@ -71,7 +73,30 @@ test('a payslip opens only for its owner, from sending until recall', async () =
   }
 })
 
-test('reminders of unread payslips go only to people who are still in the team', async () => {
+const later = '2100-01-01'
+test.each([
+  ['has joined since', { joinedAt: later }, ['孙 芒种'], true],
+  ['has come back since', { leftAndBack: ['2020-01-01', later] }, ['孙芒种'], true],
+  ['was in the team already', { leftAndBack: [] }, ['孙芒种'], false],
+  ['was in the team already, left and came back', { leftAndBack: [later, later] }, ['孙芒种'], false],
+  ['has joined since, but stands twice on the sheet', { joinedAt: later }, ['孙芒种', '孙芒种'], false],
+  ['has joined since, but shares a colleague’s name', { joinedAt: later, userName: '周白露' }, ['周白露'], false],
+])('sending an unmatched payslip to somebody who %s', async (_, changed, names, isFound) => {
+  const row = isThisMember(teamId, sun.userId)
+  const [before] = await testServer.db.select().from(teamMember).where(row)
+  for (const command of ['send', 'sendAll']) {
+    const unmatched = names.map((name) => slip('', name, '5000'))
+    const { obj } = await upload('新人', unmatched)
+    await testServer.db.update(teamMember).set(changed).where(row)
+    const [{ itemId }] = await linesOf(obj.payId)
+    const { state } = await lin(`/salary/teamSalary/${command}`, command === 'send' ? { itemId } : obj)
+    await testServer.db.update(teamMember).set(before!).where(row)
+    expect([state, (await own(sun, obj.payId)).length], command).toEqual(isFound ? ['success', 1] : ['error', 0])
+    await lin('/salary/teamSalary/recallSendAll', obj)
+  }
+})
+
+test('people who have left the team get neither payslips nor reminders', async () => {
   const { obj } = await upload('离职', [slip(sun.userId, '孙芒种', '5000'), slip(zhou.userId, '周白露', '4000')])
   await lin('/salary/teamSalary/sendAll', obj)
   const remind = async () => (await zhao('/salary/teamSalary/noticeAllNoRead', obj)).msg
@@ -79,6 +104,10 @@ test('reminders of unread payslips go only to people who are still in the team',
   await lin('/salary/user/setUnValue', { teamId, userId: sun.userId })
   expect(await remind()).toBe('发送成功')
   await expect.poll(() => sentMessages.map(({ to }) => to)).toEqual(['周白露'])
+  await lin('/salary/teamSalary/recallSendAll', obj)
+  const [{ itemId }] = await linesOf(obj.payId)
+  expect((await lin('/salary/teamSalary/send', { itemId })).msg).toBe('该用户已不是团队成员')
+  expect((await lin('/salary/teamSalary/sendAll', obj)).msg).toBe('发送成功，有1人已不在团队，不能发送')
   await lin('/salary/user/setUnValue', { teamId, userId: zhou.userId })
   expect(await remind()).toBe('未查看的人都已不在团队')
   for (const { userId } of [sun, zhou]) await lin('/salary/user/setValue', { teamId, userId })

@@ -10,8 +10,8 @@ import { refuse } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { notify, requireNotices } from '../../external/notices'
 import { orEmpty } from '../../database/sqlText'
-import { currentMembersAmong, isInTeam } from '../../domain/members'
-import { dateIfNameRepeats, wholeSlip } from '../../domain/salary/payslips'
+import { currentMembersAmong, isInTeam, requireMember } from '../../domain/members'
+import { dateIfNameRepeats, findNewMembers, wholeSlip } from '../../domain/salary/payslips'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
 
@@ -131,9 +131,13 @@ export const getItemInfo = query(line, {}, ({ db, record }) => wholeSlip(db, rec
 
 const recalled = { ifSend: 'N', readDate: null } as const
 
-export const send = command(line, {}, async ({ db, record }) => {
-  if (!record.userId) refuse('这条工资没有匹配到团队成员，无法发送。请先邀请本人加入团队，再重新上传工资表')
-  await db.update(payslip).set({ ifSend: 'Y' }).where(eq(payslip.itemId, record.itemId))
+export const send = command(line, {}, async ({ db, team, record }) => {
+  const { itemId, payId } = record
+  const userId = record.userId ?? (await findNewMembers(db, payId)).get(itemId)
+  if (!userId)
+    refuse('这条工资没有匹配到团队成员，无法发送。请先邀请本人用这个姓名加入团队；如果已经加入，请重新上传工资表')
+  await requireMember(db, team, userId)
+  await db.update(payslip).set({ userId, ifSend: 'Y' }).where(eq(payslip.itemId, itemId))
   return saved(null, '发送成功')
 })
 
@@ -142,15 +146,21 @@ export const recallSend = command(line, {}, async ({ db, record }) => {
   return saved(null, '撤回成功')
 })
 
-/** Sends all payslips except those that match no member, and tells how many these are. */
-export const sendAll = command(ofTeam, {}, async ({ db, record }) => {
+/** Sends all payslips except those without a current member, and tells how many these are. */
+export const sendAll = command(ofTeam, {}, async ({ db, record: { payId, teamId } }) => {
+  for (const [itemId, userId] of await findNewMembers(db, payId))
+    await db.update(payslip).set({ userId }).where(eq(payslip.itemId, itemId))
+  const unsent = and(eq(payslip.payId, payId), eq(payslip.ifSend, 'N'))
+  const members = db.select({ userId: teamMember.userId }).from(teamMember).where(isInTeam(teamId))
   const sent = await db
     .update(payslip)
     .set({ ifSend: 'Y' })
-    .where(and(eq(payslip.payId, record.payId), eq(payslip.ifSend, 'N'), isNotNull(payslip.userId)))
+    .where(and(unsent, inArray(payslip.userId, members)))
     .returning({ itemId: payslip.itemId })
-  const unmatched = await db.$count(payslip, and(eq(payslip.payId, record.payId), isNull(payslip.userId)))
-  const remark = unmatched ? `，有${unmatched}条未匹配，不能发送` : ''
+  const unmatched = await db.$count(payslip, and(unsent, isNull(payslip.userId)))
+  const left = await db.$count(payslip, and(unsent, isNotNull(payslip.userId)))
+  const reasons = [unmatched && `${unmatched}条未匹配`, left && `${left}人已不在团队`].filter(Boolean).join('、')
+  const remark = reasons && `，有${reasons}，不能发送`
   if (!sent.length) refuse(`没有可以发送的工资条${remark}`)
   return saved(null, `发送成功${remark}`)
 })
