@@ -32,6 +32,21 @@ test('the former owner can’t change a record that was transferred while its fo
   expect((await zhou('/crm/cus/update', { cusId, remark: '我的' })).state).toBe('success')
 })
 
+test('the right to change contacts moves with the customer', async () => {
+  const cusId = await create(sun, 'cus')
+  const { manId } = (await sun('/crm/cusman/create', { teamId, cusId, manName: '小陈' })).obj
+  await lin('/crm/user/updatePermitUserIds', { teamId, userId: zhou.userId, permitUserIds: sun.userId })
+  const mayChange = async (caller: Caller) => [
+    (await caller('/crm/cusman/getInfo', { manId })).obj?.ifEdit,
+    (await caller('/crm/cusman/update', { manId, manName: '小程' })).state,
+  ]
+  expect(await mayChange(zhou)).toEqual(['N', 'noPermit'])
+  await lin('/crm/user/updatePermitUserIds', { teamId, userId: zhou.userId, permitUserIds: '' })
+  await lin('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId: zhou.userId })
+  expect(await mayChange(zhou)).toEqual(['Y', 'success'])
+  expect(await mayChange(sun)).toEqual([undefined, 'noPermit'])
+})
+
 test('a member who enters a customer for a colleague can add its first contact; others can’t', async () => {
   const cusId = await create(sun, 'cus', { salesId: zhao.userId })
   const contact = { teamId, cusId, manName: '小陈' }

@@ -24,15 +24,19 @@ const reader: typeof owned = {
   },
 }
 
-const mayChange = (membership: Membership, { editorId }: Contact) =>
-  isSupervisor(membership) || editorId === membership.member.userId
+/** Admits supervisors, the contact's writer, and the salesperson of its customer or lead. */
+async function mayChange(db: Database, membership: Membership, { editorId, cusId }: Contact) {
+  const { userId } = membership.member
+  if (isSupervisor(membership) || editorId === userId) return true
+  return !!cusId && (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), eq(crmRecord.salesId, userId)))) > 0
+}
 
 const editor: Guard<typeof owned.fields, Membership & { record: Contact }> = {
   ...owned,
-  who: 'writer of the contact',
+  who: 'writer of the contact, or salesperson of its record',
   async admit(db, call, body) {
     const found = await reader.admit(db, call, body)
-    if (!mayChange(found, found.record)) refuseAccess()
+    if (!(await mayChange(db, found, found.record))) refuseAccess()
     return found
   },
 }
@@ -70,10 +74,10 @@ export const getList = query(
   },
 )
 
-export const getInfo = query(reader, {}, async ({ record, ...membership }) => ({
+export const getInfo = query(reader, {}, async ({ db, record, ...membership }) => ({
   ...record,
   cusId: record.cusId ?? '',
-  ifEdit: mayChange(membership, record) ? ('Y' as const) : ('N' as const),
+  ifEdit: (await mayChange(db, membership, record)) ? ('Y' as const) : ('N' as const),
 }))
 
 const content = {
