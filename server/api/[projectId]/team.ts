@@ -17,6 +17,7 @@ import {
   type Team,
 } from '../../calls/guards'
 import { isInTeam, refuseSamplePeople, requireMember, updateMember } from '../../domain/members'
+import { notifyOfKeptForms } from '../../domain/flow/leaving'
 import { startTeam } from '../../domain/newTeam'
 import { bindPrinter } from '../../external/printers'
 import { canSendTextMessages } from '../../external/textMessages'
@@ -161,5 +162,6 @@ export const changeAdmin = command(
     const product = products[team.projectId]!
     const role = product.roles[0]
     await updateMember(db, team, member.userId, { role, permitActs: [...newMemberPermits(product, role)] })
+    return saved(null, await notifyOfKeptForms(db, team, member, adminId))
   },
 )

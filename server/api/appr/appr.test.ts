@@ -587,3 +587,21 @@ test('renaming a group also changes its forms, and a group with forms can’t be
   await lin('/appr/form/delete', { formId })
   expect((await lin('/appr/formgroup/delete', { teamId, groupName: '新名' })).state).toBe('success')
 })
+
+test('after a handover, both administrators read how many forms the former one still approves', async () => {
+  const { teamId } = (await lin('/appr/team/create', { teamName: '新店' })).obj
+  await lin('/appr/user/importFromOtherTeam', { teamId, userId: zhao.userId, userName: '赵立春' })
+  const [deleted, conditional, without] = (await lin('/appr/form/getList', { teamId })).obj.list
+  await lin('/appr/form/delete', { formId: deleted.formId })
+  await lin('/appr/form/update', { ...without, approverIds: '' })
+  const rule = { fieldId: 'applyerId', op: '包含', val: zhao.userId, approverIds: lin.userId }
+  await lin('/appr/form/update', { ...conditional, approverIds: '', ruleList: [rule] })
+
+  const { msg } = await lin('/appr/team/changeAdmin', { teamId, adminId: zhao.userId })
+  expect(msg).toContain('林小满已转让新店的管理员，但仍是3个流程的审批人')
+  expect(sentMessages[0]).toMatchObject({ to: '赵立春', text: expect.stringContaining(msg) })
+  expect(await zhao('/appr/team/changeAdmin', { teamId, adminId: lin.userId })).toMatchObject({
+    state: 'success',
+    msg: '',
+  })
+})
