@@ -155,7 +155,7 @@ test('people below an unknown title are found by their names, or once the office
   await pickFile('工资.csv', '师傅.csv', Buffer.from('师傅,工种,实发\n螺丝王,车工,4000\n千斤顶,钳工,3000'))
   await manager.tap('螺丝王 · 车工 · 4000')
   await manager.tap('螺丝王')
-  await manager.sees('实发:4,000.00')
+  await manager.sees('共2人，2人未匹配')
 })
 
 test('the office can tell people with the same name apart, and each gets their own payslip', async () => {

@@ -18,27 +18,25 @@ export function findNameColumn({ titles, rows }: Table) {
 }
 
 /** Finds the columns of the net pay and of the last amount. `net` is -1 if it isn't certain: the office then chooses. */
-export function findNetPay({ titles, rows }: Table) {
-  const isNet = (column: number) => saysNetPay(titles[column]?.fullTitle, patterns.net, patterns.netInEnglish)
+export function findNetPay(table: Table) {
+  const { titles, rows } = table
+  const columns = [...titles.keys()]
   const isAmount = (column: number) =>
     rows.some((row) => row[column]?.isAmount) && !matches(titles[column], patterns.noAmounts, patterns.costs)
-  const amounts = [...titles.keys()].filter(isAmount)
+  const amounts = columns.filter(isAmount)
   // Parts of the net pay, such as "现金", are left out.
   const main = amounts.filter((column) => !changesNothing(titles[column]))
   const last = main.at(-1) ?? -1
-  const comparable = titles.map((title) => comparableTitle(title?.text ?? ''))
-  // "东店 · 工资 | 西店 · 工资": people get both.
-  const isRepeated = comparable.indexOf(comparable[last]!) < last
-  const isLastNet =
-    saysNetPay(titles[last]?.text, patterns.netIfLast) && !isRepeated && !rows.some((row) => isPart(row, main, titles))
-  const likely = main.filter((column) => isNet(column) || (column === last && isLastNet))
+  const isNet = (column: number) => saysNetPay(titles[column]?.fullTitle, patterns.net, patterns.netInEnglish)
+  const likely = main.filter((column) => isNet(column) || (column === last && isNetIfLast(main, table)))
   // Next month's amounts may not be filled in yet.
-  const candidates = [likely, amounts.filter(isNet), [...titles.keys()].filter(isNet)]
-  const [net = -1, ...others] = candidates.find((columns) => columns.length) ?? []
-  const isCertain = !others.length && !rows.some((row) => isChanged(row, amounts, net, titles))
+  const candidates = [likely, amounts.filter(isNet), columns.filter(isNet)]
+  const [net = -1, ...others] = candidates.find((found) => found.length) ?? []
+  const isCertain = !others.length && !rows.some((row) => isChanged(row, net, amounts, titles))
   return { net: isCertain ? net : -1, last }
 }
 
+/** Whether a title means the net pay, and not a part of it: "绩效 · 实发". */
 function saysNetPay(title = '', ...sought: RegExp[]) {
   // "实发工资（含奖金）" isn't only a bonus.
   const text = bare(title).replace(/\(.*?\)/g, '')
@@ -51,6 +49,16 @@ const valueOf = (row: Row, column: number) => row[column]?.value || 0
 /** Whether two amounts are equal to the cent. */
 const areEqual = (one: number, other: number) => !!one && Math.abs(one - other) < 0.006
 
+/** Whether the last amount is the net pay although its title may also stand above the gross pay: "底薪 | 社保 | 工资". */
+function isNetIfLast(amounts: number[], { titles, rows }: Table) {
+  const last = amounts.at(-1)!
+  const comparable = titles.map((title) => comparableTitle(title?.text ?? ''))
+  // "东店 · 工资 | 西店 · 工资": people get both.
+  const isRepeated = comparable.indexOf(comparable[last]!) < last
+  const isNet = saysNetPay(titles[last]?.text, patterns.netIfLast)
+  return isNet && !isRepeated && !rows.some((row) => isPart(row, amounts, titles))
+}
+
 /** Whether the last amount is only for the pieces or days: "底薪 | 件数 | 单价 | 工资". */
 function isPart(row: Row, amounts: number[], titles: Row) {
   const [quantity = 0, price = 0, last = 0] = amounts.slice(-3).map((column) => valueOf(row, column))
@@ -58,21 +66,23 @@ function isPart(row: Row, amounts: number[], titles: Row) {
   return areEqual(quantity * price, last) && amounts.slice(0, -3).some(isPay)
 }
 
-/** Whether later amounts change the net pay: "实发工资 | 扣房租 | 打卡金额". */
-function isChanged(row: Row, amounts: number[], net: number, titles: Row) {
-  const position = amounts.indexOf(net)
+/** Whether later amounts change the net pay: "实发工资 5000 | 扣房租 300 | 打卡金额 4700". */
+function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
   const pay = valueOf(row, net)
-  let results = [pay]
+  /** What people would get if some of the later amounts were added or deducted. */
+  const results: number[] = []
   // Each further column triples the number of possible results.
-  return amounts.slice(position + 1, position + 8).some((column) => {
+  for (const column of amounts.filter((column) => column > net).slice(0, 7)) {
     const amount = valueOf(row, column)
-    if (results.slice(1).some((result) => areEqual(result, amount))) return true
-    if (!amount || changesNothing(titles[column])) return false
+    if (results.some((result) => areEqual(result, amount))) return true
+    if (!amount || changesNothing(titles[column])) continue
     // "实发 4999.6 | 取整 5000", "实发工资 | 奖金 | 实发奖金"
     const isRounded = Math.abs(amount - pay) < 1 && !areEqual(amount, pay)
     if (isRounded || matches(titles[column], patterns.furtherPay)) return true
+    const before = [pay, ...results]
+    results.push(...before.map((result) => result + amount))
     // If the net pay comes first, its parts follow: "实发 5000 | 底薪 5200 | 扣款 200".
-    results = results.flatMap((result) => [result, result + amount, ...(position ? [result - amount] : [])])
-    return false
-  })
+    if (net !== amounts[0]) results.push(...before.map((result) => result - amount))
+  }
+  return false
 }

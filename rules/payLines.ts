@@ -25,9 +25,8 @@ interface PayRow {
   pay: number
   /** Whether a word such as "合计" says that the row adds up others. */
   saysTotal: boolean
+  /** Whether the row adds up several people. */
   isTotal?: boolean
-  /** Whether a payslip shows the row. Undefined if it pays nobody. */
-  isShown?: boolean
 }
 
 /**
@@ -42,10 +41,12 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
     const words = source.filter((_, column) => !source[nameColumn] || !isRemark(column))
     return { source, texts: rows[index]!, pay: source[payColumn]?.value ?? NaN, saysTotal: saysTotal(words) }
   })
-  const lines = groupByPerson(payRows, nameColumn).flatMap((own) => {
-    const paid = paidRows(own)
-    if (paid.length) for (const row of own) row.isShown = paid.includes(row)
-    return paid.map((row): PersonPay => {
+
+  const people = groupByPerson(payRows, nameColumn)
+    .map((own) => ({ own, paid: paidRows(own) }))
+    .filter(({ paid }) => paid.length)
+  const lines = people.flatMap(({ own, paid }) =>
+    paid.map((row): PersonPay => {
       const userName = own[0]!.texts[nameColumn]!
       const payAmt = parsePay(toFixedDecimals(row.pay, 2))!
       const cells = paid.length < own.length ? sharedCells(row, own) : [...row.texts]
@@ -54,10 +55,13 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
       cells[payColumn] = shown && !compare(shown, payAmt) ? row.texts[payColumn]! : formatMoney(payAmt)
       const { row: index } = row.source.find(Boolean)!
       return { userName, payAmt, cells, row: index, isHidden: hidden.has(row.texts), isTotal: !!row.isTotal }
-    })
-  })
-  const textsWith = (isShown?: boolean) => payRows.filter((row) => row.isShown === isShown).map(({ texts }) => texts)
-  return { lines, furtherRows: textsWith(false), leftOut: textsWith(undefined) }
+    }),
+  )
+  const furtherRows = people.flatMap(({ own, paid }) => own.filter((row) => !paid.includes(row)))
+  const ofPeople = new Set(people.flatMap(({ own }) => own))
+  const leftOut = payRows.filter((row) => !ofPeople.has(row))
+  const textsIn = (found: PayRow[]) => found.map(({ texts }) => texts)
+  return { lines, furtherRows: textsIn(furtherRows), leftOut: textsIn(leftOut) }
 }
 
 /** Returns the rows of each person, and marks those that add up others. */
@@ -71,7 +75,9 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
   for (const row of rows) {
     const name = saysTotal([row.source[nameColumn]]) ? undefined : row.source[nameColumn]
     const isOwn = own.length > 0 && (!name || name.text === own[0]!.texts[nameColumn])
+    // Totals may add up everything above, all but other totals, or the last department.
     const groups = [above, above.filter(({ isTotal }) => !isTotal), above.slice(start)]
+    // The sum of only the last person's rows is their own total.
     const isSum = groups.some((others) => others.length > own.length && isSumOf(row, others))
     // If the name is merged over several rows, even "合计" is the person's.
     const isMerged = isOwn && name?.isCopy
@@ -102,7 +108,8 @@ function isSumOf({ source, pay }: PayRow, others: PayRow[]) {
   const payments = others.filter((row) => row.pay).length
   if (payments < 2) return false
   const sumIn = (column: number) => others.reduce((sum, { source }) => sum + (source[column]?.value || 0), 0)
-  // Sheets may have added up amounts with more decimals: each payment can change the sum by half a cent.
+  // Sheets may have added up amounts with more decimals: each payment can change the sum by half a cent. Words have the
+  // value NaN, for which the comparison is false.
   return source.every((cell, column) => !cell || !(Math.abs(sumIn(column) - cell.value) > payments * 0.0051))
 }
 
@@ -123,20 +130,23 @@ function paidRows(own: PayRow[]) {
   return total ? [total] : paid
 }
 
-/** Whether a row is a person's own total. The other rows may have rounded amounts, or no net pay. */
+/**
+ * Whether a row is a person's own total. Compares the net pay or, if the other rows have none, all amounts. The other rows
+ * may have rounded them.
+ */
 function addsUp(total: PayRow, own: PayRow[]) {
   const parts = own.filter((row) => row !== total)
   const isPaid = parts.some(({ pay }) => pay)
   const figuresIn = ({ pay, source }: PayRow) => (isPaid ? [pay] : source.map((cell) => cell?.value))
   const filled = ({ source }: PayRow) => source.filter(Boolean).length
-  const isTotal = total.saysTotal || (parts.length > 1 && parts.every((part) => filled(part) > filled(total)))
+  const mayBeTotal = total.saysTotal || (parts.length > 1 && parts.every((part) => filled(part) > filled(total)))
   const sums = figuresIn(total).flatMap((figure, index) => {
     const figures = parts.flatMap((row) => figuresIn(row)[index] || [])
     const sum = figures.reduce((one, other) => one + other, 0)
     // The total of a single payment may be that of a department.
     return figure && figures.length > (isPaid ? 1 : 0) ? Math.abs(sum - figure) < figures.length * 0.51 : []
   })
-  return !!total.pay && isTotal && sums.length > 0 && sums.every(Boolean)
+  return !!total.pay && mayBeTotal && sums.length > 0 && sums.every(Boolean)
 }
 
 /** Returns the cells of a person's total, without those that differ between the person's rows. */

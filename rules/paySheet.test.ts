@@ -494,6 +494,7 @@ test.each<[string, string, Cell[], Cell[]]>([
   ['a rounded amount after it', '', ['应发', '实发工资', '取整'], [5300, 4999.6, 5000]],
   ['a loan from the company', '', ['应发', '实发工资', '还公司借款', '到账'], [5300, 5000, 1000, 4000]],
   ['a check of the amount', '实发工资', ['应发', '实发工资', '复核', '差额'], [5300, 5000, 5000, 0]],
+  ['insurance before a transfer', '', ['应发合计', '个人部分', '公司部分', '银行转账'], [5000, 400, 800, 4600]],
   ['gross pay before the company’s payment', '公司实发工资', ['应付工资', '公司实发工资'], [5300, 5000]],
   ['a bonus that is paid, too', '', ['实发工资', '奖金', '实发奖金'], [4400, 2000, 1940]],
   ['two shops', '', ['天数', '工资', '天数', '工资'], [10, 1800, 12, 2160]],

@@ -89,6 +89,7 @@ function joinTables(all: PaidTable[]) {
   // Other tables are added if they have further people: the office then learns that these aren't paid.
   const paidPeople = new Set(certain.flatMap(({ people }) => people))
   const hasFurtherPeople = ({ people }: PaidTable) => people.some((name) => !paidPeople.has(name))
+  // The first table decides: if it isn't certain what it pays, the office is asked.
   const tables = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
   const columns = joinColumns(tables, isUnclear || isPaidTwice)
   // Captions tell the amounts of several months apart: "10月 · 实发", "11月 · 实发".
@@ -115,7 +116,7 @@ function joinColumns(tables: PaidTable[], staysApart: boolean) {
     const texts = numberRepeated(titles.map((title, column) => title?.fullTitle ?? `第${column + 1}列`))
     for (const [column, title] of texts.entries()) {
       if (column !== net && !rows.some((row) => row[column])) continue
-      // No title begins with a blank.
+      // Columns with the same key are joined. No title begins with a blank.
       const own = staysApart ? `${table} ${title}` : column === net ? ' net' : title
       const key = column === nameColumn ? ' names' : own
       const known = joined.findIndex((one) => one.key === key)

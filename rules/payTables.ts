@@ -49,9 +49,12 @@ function markPeople(rows: Row[], members: readonly string[]) {
     for (const cell of cellsIn([row])) {
       // Beside an amount, 员工 is somebody's position: "张伟 | 5000 | 员工".
       const isTitle = matches(cell, patterns.names) || (isNameTitle(cell) && !includesAmount(row))
+      const isFirstName = awaited.has(cell.column) && includesAmount(row) && /\p{L}{2}/u.test(cell.text)
       if (isTitle) columnsOf(cell).forEach((column) => awaited.add(column))
-      else if (/\p{L}{2}/u.test(cell.text) && includesAmount(row) && awaited.delete(cell.column))
+      else if (isFirstName) {
         known.add(withoutRemark(cell.text))
+        awaited.delete(cell.column)
+      }
     }
   }
   for (const cell of cellsIn(rows)) cell.isPerson = known.has(withoutRemark(cell.text))
@@ -65,8 +68,9 @@ function split(rows: Row[]): Row[][] {
 }
 
 /**
- * Returns the first column of a table that begins beside another, or -1: "姓名 | 实发 |  | 姓名 | 实发". Such a table comes after an
- * empty column or repeats the titles. Its people aren't those to the left, and its amounts follow them.
+ * Returns the first column of a table that begins beside another, or -1: "姓名 | 实发 |  | 姓名 | 实发". It begins after an empty
+ * column, or where the titles are repeated. Its names come before its amounts. They have a title of their own, or aren't
+ * those of the same rows to the left.
  */
 function findTableBeside(rows: Row[]) {
   const { titles, start: top } = readTitles(rows)
@@ -79,13 +83,13 @@ function findTableBeside(rows: Row[]) {
     rows.some((row) => row[column]?.isAmount) && !rows.some((row) => matches(row[column], patterns.noAmounts))
   return columns.findIndex((start) => {
     const mayBegin = start > Math.min(...filled) && (!filled.has(start - 1) || isRepeated(start))
-    const people = mayBegin ? columns.slice(start).find(hasPeople) : undefined
-    if (people === undefined || columns.slice(start, people + 1).some(hasAmounts)) return false
-    const isOther = (row: Row) => isPerson(row[people]) && !textsOf(row.slice(0, start)).includes(row[people]!.text)
+    const names = mayBegin ? columns.slice(start).find(hasPeople) : undefined
+    if (names === undefined || columns.slice(start, names + 1).some(hasAmounts)) return false
+    const isOther = (row: Row) => isPerson(row[names]) && !textsOf(row.slice(0, start)).includes(row[names]!.text)
     // "姓名 |  | 师傅 | 底薪 | 实发" is one table: the people have no amounts of their own.
     const left = columns.slice(0, start).findLast((column) => filled.has(column))!
-    const isMentor = people === start && isNameTitle(titles[left])
-    return isNameTitle(titles[people]) || (!isMentor && rows.some(isOther))
+    const isMentor = names === start && isNameTitle(titles[left])
+    return isNameTitle(titles[names]) || (!isMentor && rows.some(isOther))
   })
 }
 

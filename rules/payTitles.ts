@@ -44,12 +44,16 @@ const hasSubtitle = (row: Row | undefined, above: Row) =>
 
 /** Returns a column's title after the headings above it: "加班 · 平日". */
 function titleOf(block: Row[], column: number) {
-  const lowest = block.findLastIndex((row) => row[column])
-  const title = block[lowest]?.[column] ?? block.map((row) => headingOver(row, column)).findLast(isWide)
-  const headings = block.slice(0, lowest).map((row) => headingOver(row, column))
+  const headings = block.map((row) => headingOver(row, column))
+  const own = block.findLastIndex((row) => row[column])
+  // A column without a title belongs to the wide one beside it.
+  const lowest = own >= 0 ? own : headings.findLastIndex(isWide)
+  const title = headings[lowest]
   // A text above the first column is the caption of the table.
   const first = Math.min(...block.map((row) => row.findIndex(Boolean)))
-  const texts = headings.flatMap((heading) => (heading && heading.column > first ? heading.text : []))
+  const texts = headings
+    .slice(0, Math.max(lowest, 0))
+    .flatMap((heading) => (heading && heading.column > first ? heading.text : []))
   return title && { ...title, fullTitle: [...new Set([...texts, title.text])].join(' · ') }
 }
 

@@ -17,24 +17,24 @@ export const patterns = {
   otherPeople:
     /联系|负责|主管|领导|经理|主任|[组班店]长|介绍|推荐|担保|代领|审核|制表|搭档|徒弟|客户|家长|学[员生]|股东/,
 
-  /** The net pay: "本月实发工资", "到手", but not "实发课时". */
+  /** The net pay, unless `otherPay` matches, too: "本月实发工资", "到手", but not "实发课时". */
   net: /(实[发领拿]|实际发放?|净发|到手)(总?(工资|薪|金额)|课?酬|劳务费|[合小]计|[总数额款]*(?!\p{Script=Han}))|实付工资/u,
   netInEnglish: /^net(pay|salary|wages?)|take-?home/i,
-  /** Titles that mean the net pay only if no other amount follows: "应付工资", "实得", but not "实得天数". */
+  /** The net pay if no other amount follows: "应付工资", "实得". But "应发工资" is always the gross pay. */
   netIfLast:
     /^(工钱|(\d+月份?|本月|总|合计)?工资|应[付领].*)$|(工资|应发)([合总]计|总额)|到账|净额|净工资|税后工资|发放金额|实际工资|打款|实[发领拿付得](?!.*([天件次节量]|时$))/,
-  /** Parts of the pay and the pay of other months, even if they sound like the net pay: "绩效 · 实发", "上月实发". */
+  /** Never the net pay, but a part of it or that of another month: "绩效 · 实发", "上月实发". */
   otherPay: /[上下次]个?[月期]|已[实领到]|累计|未|奖|提成|绩效|考核|补[贴助]|津贴/,
-  /** Later amounts that people get besides the net pay: "实发奖金". */
+  /** If such an amount follows the net pay, people get both, and the office is asked: "实发奖金". */
   furtherPay: /实[发领]/,
-  /** Amounts that the company pays to others, unlike "还公司借款" and "公司实发". */
+  /** Ignored, because the company pays these amounts to others: "公司社保". But "还公司借款" and "公司实发" aren't. */
   costs: /^(?!.*(借|实发)).*(公司|单位|企业|雇主|成本|残保金)/,
-  /** Parts of the net pay, by the way in which they are paid: "打卡金额", "其中：现金". But "现金奖励" isn't one. */
+  /** Ignored behind the net pay, because they only say how it is paid: "打卡金额", "其中：现金". But "现金奖励" isn't. */
   waysToPay:
-    /^(其中:?)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人)(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)/,
-  /** Amounts that are paid at other times: "15日发放", "上月实发". */
+    /^(其中:?)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人(?=[卡转发]))(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)/,
+  /** Ignored behind the net pay, because they are paid at another time: "15日发放", "上月实发". */
   otherTimes: /^(\d+[日号]|第.次)(已?发|发放)|[上下次]个?[月期][实工]|累计/,
-  /** Figures that are no amounts, unlike "15号借支" and "10月份已付". */
+  /** Ignored, because such figures are no amounts: "工号". But "15号借支" and "10月份已付" are. */
   noAmounts: /(^|\D)(号|月份)|日期|电话|手机|备注|^(no\b|序$|#)/i,
   /** Titles above numbers. They show that a row has the titles of a table. */
   numbers:

@@ -69,7 +69,7 @@ function areFigures(texts: string[]) {
 /** Whether a text is a number, a time or a date, perhaps with a unit: "-300", "22天", "2026年12月1日". */
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
 /** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
-const untitled = /第\d+列$/
+const untitled = /第\d+列(\(\d+\))?$/
 const privateWords = /公开|可见|不[给对向]员工|单位|公司|企业|雇主|成本|利润|毛利|净利|employer|company|cost|profit/i
 
 /** Returns each name's member id, or "" if the name is unknown or occurs twice in `names` or `members`. */

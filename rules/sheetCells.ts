@@ -35,7 +35,10 @@ export interface FilledCell {
   isCopy?: boolean
   /** Whether the text is a number that may be an amount. Account numbers have too many digits. */
   isAmount: boolean
-  /** Whether the text is the name of somebody who works here. `findTables` marks them. */
+  /**
+   * Whether the text is the name of a member. In a new team, only the first name below each 姓名 is marked. `findTables`
+   * does this.
+   */
   isPerson?: boolean
   /** A column title with the headings above it, such as "扣款 · 社保". */
   fullTitle?: string
