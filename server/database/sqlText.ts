@@ -1,18 +1,37 @@
 import { and, gte, is, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
 import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
-import { searchTerms } from '../../rules/phones'
+import { ignoredInSearches, searchTerms } from '../../rules/phones'
 
 /**
- * Condition: one of the texts contains `part`, in upper or lower case. Also finds phone numbers if `part` was copied
- * with invisible characters. Undefined if `part` is empty.
+ * Condition: one of the texts contains `part`, in upper or lower case, whatever blanks and hyphens both have. Also finds
+ * phone numbers if `part` was copied with invisible characters. Undefined if `part` is empty.
  */
-export function contains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
+export const contains = (part: string | undefined, ...texts: SQLWrapper[]) =>
+  lowerCaseContains(part, ...texts.map((text) => sql`lower(${text})`))
+
+/** Like `contains`, for texts that are stored in lower case. */
+export function lowerCaseContains(part: string | undefined, ...texts: SQLWrapper[]): SQL | undefined {
   if (!part) return
   return or(
-    ...searchTerms(part).flatMap((term) => texts.map((text) => sql`strpos(lower(${text}), lower(${term})) > 0`)),
+    ...searchTerms(part).flatMap((term) =>
+      texts.map(
+        (text) => sql`(${text} like lower(${`%${spread(term)}%`}) escape '' and ${text} ~ lower(${patternOf(term)}))`,
+      ),
+    ),
   )
 }
+
+/** Condition: the text equals `value`, but may have blanks and hyphens between its characters. */
+export const equalsWithBlanks = (text: SQLWrapper, value: string) =>
+  sql`(${text} like ${spread(value)} escape '' and ${text} ~ ${`^${patternOf(value)}$`})`
+
+/** For `like`, which quickly excludes most texts before a regular expression looks at the rest. */
+const spread = (term: string) => [...term].join('%')
+
+/** Regular expression for a term with any blanks and hyphens between its characters. */
+const patternOf = (term: string) =>
+  [...term].map((character) => character.replace(/[.*+?^${}()|[\]\\]/, '\\$&')).join(`[${ignoredInSearches}]*`)
 
 /** Condition: the id is in the list. Sends all ids as one parameter: `inArray` fails with more than 65,535. */
 export const isAmong = (column: PgColumn, ids: readonly string[]) =>

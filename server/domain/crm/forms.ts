@@ -2,11 +2,13 @@ import { and, eq, inArray, ne, or, sql } from 'drizzle-orm'
 import * as v from 'valibot'
 import type { RecordKind } from '../../../rules/crm'
 import { bracketVariants } from '../../../rules/names'
+import { withoutBlanks } from '../../../rules/phones'
 import { Answer, Question, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import type { Team } from '../../calls/guards'
 import { refuse, refuseMistakes } from '../../calls/refusal'
 import type { Database } from '../../database'
+import { equalsWithBlanks } from '../../database/sqlText'
 import { crmRecord, type CrmRecord } from '../../tables/crm'
 import { dictionaryEntry } from '../../tables/dictionary'
 import { customFields, builtInFieldsWithSettings } from './fields'
@@ -174,6 +176,9 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
 /** Fields by which duplicates are found. A contact's name isn't among them: many people share one. */
 const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
 
+/** Removes the blanks and hyphens of names and phone numbers, but not of customer numbers: "1-11" isn't "11-1". */
+const comparable = (name: keyof Identity, value: string) => (name === 'cusNo' ? value : withoutBlanks(value))
+
 /**
  * Returns those of the sent values that another lead (or customer) already has. Never returns other values of that
  * record: otherwise, people could find out a customer's phone number by entering the name.
@@ -186,6 +191,7 @@ export async function findDuplicateValues(
   ownId = '0',
 ) {
   const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
+  const variants = (name: keyof Identity) => bracketVariants(comparable(name, sent[name]!))
   if (!known.length) return undefined
   const found = await db
     .select({
@@ -201,7 +207,13 @@ export async function findDuplicateValues(
         eq(crmRecord.teamId, teamId),
         eq(crmRecord.ifCus, kind === 'cus' ? 'Y' : 'N'),
         ne(crmRecord.cusId, ownId),
-        or(...known.map((name) => inArray(crmRecord[name], bracketVariants(sent[name]!)))),
+        or(
+          ...known.flatMap((name) =>
+            name === 'cusNo'
+              ? inArray(crmRecord.cusNo, variants(name))
+              : variants(name).map((value) => equalsWithBlanks(crmRecord[name], value)),
+          ),
+        ),
       ),
     )
     .limit(100)
@@ -209,7 +221,7 @@ export async function findDuplicateValues(
   const names = Object.keys(identifyingFields) as (keyof Identity)[]
   return Object.fromEntries(
     names
-      .filter((name) => sent[name] && found.some((other) => bracketVariants(sent[name]!).includes(other[name])))
+      .filter((name) => sent[name] && found.some((other) => variants(name).includes(comparable(name, other[name]))))
       .map((name) => [name, sent[name]]),
   ) as Identity
 }

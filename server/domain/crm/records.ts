@@ -1,10 +1,9 @@
 import { and, asc, between, desc, eq, getTableColumns, inArray, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { alias, type PgColumn } from 'drizzle-orm/pg-core'
 import * as v from 'valibot'
-import { contains, orEmpty } from '../../database/sqlText'
+import { contains, lowerCaseContains, orEmpty } from '../../database/sqlText'
 import { isOnPage } from '../../database/paging'
 import { hasPublicPool } from './owners'
-import { searchTerms } from '../../../rules/phones'
 import { fieldFiltersSchema } from '../definedFields'
 import * as fields from '../../calls/fields'
 import { anyMember, isSupervisor, stricterGuard, recordGuard, recordsGuard, type Membership } from '../../calls/guards'
@@ -219,9 +218,7 @@ function narrowedTo(membership: Membership, asked: QuickFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate } = crmRecord
   return and(
-    keyword
-      ? or(...searchTerms(keyword).map((term) => sql`strpos(${crmRecord.searchText}, lower(${term})) > 0`))
-      : undefined,
+    lowerCaseContains(keyword, crmRecord.searchText),
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
     asked.ifFocus === 'Y'
