@@ -54,6 +54,22 @@ test.each([
   await sees('个')
 })
 
+test('a list is searched when its search box is left, but a tap on a row still opens that row', async () => {
+  await openGoods('lend')
+  const rows = top().locator('.record')
+  const search = top().getByPlaceholder('搜索')
+  await search.fill('投影')
+  await search.blur()
+  await expect.poll(() => rows.allInnerTexts()).toEqual([expect.stringContaining('投影仪')])
+  await search.fill('')
+  await search.fill('投影')
+  // A search during the tap would remove the row before the finger leaves it.
+  await rows.filter({ hasText: '裱花袋' }).click({ delay: 200 })
+  await expect.poll(() => top().getByLabel('物品名称', { exact: true }).inputValue()).toBe('裱花袋')
+  await lin.page.goBack()
+  await expect.poll(() => rows.allInnerTexts()).toEqual([expect.stringContaining('投影仪')])
+})
+
 test('a new purchase price applies to the opening stock only if the person wants that', async () => {
   await openGoods('stock')
   const { prodId } = (await samples.find('stock', 'prod/getList', 'prodId', { prodName: '六寸蛋糕盒' }))!
