@@ -45,7 +45,7 @@ function saysNetPay(title = '', ...sought: RegExp[]) {
 
 /** Whether an amount leaves the net pay as it is: a part of it, or the pay of another month. */
 const changesNothing = (title: FilledCell | undefined) => matches(title, patterns.waysToPay, patterns.otherTimes)
-const valueOf = (row: Row, column: number) => row[column]?.value || 0
+const amountIn = (row: Row, column: number) => row[column]?.amount ?? 0
 /** Whether two amounts are equal to the cent. */
 const areEqual = (one: number, other: number) => !!one && Math.abs(one - other) < 0.006
 
@@ -61,28 +61,32 @@ function isNetIfLast(amounts: number[], { titles, rows }: Table) {
 
 /** Whether the last amount is only for the pieces or days: "底薪 | 件数 | 单价 | 工资". */
 function isPart(row: Row, amounts: number[], titles: Row) {
-  const [quantity = 0, price = 0, last = 0] = amounts.slice(-3).map((column) => valueOf(row, column))
-  const isPay = (column: number) => valueOf(row, column) && matches(titles[column], patterns.numbers)
+  const [quantity = 0, price = 0, last = 0] = amounts.slice(-3).map((column) => amountIn(row, column))
+  const isPay = (column: number) => amountIn(row, column) && matches(titles[column], patterns.numbers)
   return areEqual(quantity * price, last) && amounts.slice(0, -3).some(isPay)
 }
 
 /** Whether later amounts change the net pay: "实发工资 5000 | 扣房租 300 | 打卡金额 4700". */
 function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
-  const pay = valueOf(row, net)
-  /** What people would get if some of the later amounts were added or deducted. */
+  const pay = amountIn(row, net)
+  /** What people would get if some of the amounts so far were added or deducted. */
   const results: number[] = []
   // Each further column triples the number of possible results.
-  for (const column of amounts.filter((column) => column > net).slice(0, 7)) {
-    const amount = valueOf(row, column)
-    if (results.some((result) => areEqual(result, amount))) return true
-    if (!amount || changesNothing(titles[column])) continue
-    // "实发 4999.6 | 取整 5000", "实发工资 | 奖金 | 实发奖金"
-    const isRounded = Math.abs(amount - pay) < 1 && !areEqual(amount, pay)
-    if (isRounded || matches(titles[column], patterns.furtherPay)) return true
-    const before = [pay, ...results]
-    results.push(...before.map((result) => result + amount))
-    // If the net pay comes first, its parts follow: "实发 5000 | 底薪 5200 | 扣款 200".
-    if (net !== amounts[0]) results.push(...before.map((result) => result - amount))
-  }
-  return false
+  return amounts
+    .filter((column) => column > net)
+    .slice(0, 7)
+    .some((column) => {
+      const amount = amountIn(row, column)
+      if (results.some((result) => areEqual(result, amount))) return true
+      if (!amount || changesNothing(titles[column])) return false
+      const before = [pay, ...results]
+      results.push(...before.map((result) => result + amount))
+      // If the net pay comes first, its parts follow: "实发 5000 | 底薪 5200 | 扣款 200".
+      if (net !== amounts[0]) results.push(...before.map((result) => result - amount))
+      return isFurtherPay(amount, pay, titles[column])
+    })
 }
+
+/** Whether an amount replaces the net pay or is paid besides it: "实发 4999.6 | 取整 5000", "实发工资 | 奖金 | 实发奖金". */
+const isFurtherPay = (amount: number, pay: number, title: FilledCell | undefined) =>
+  matches(title, patterns.furtherPay) || (Math.abs(amount - pay) < 1 && !areEqual(amount, pay))

@@ -21,10 +21,10 @@ export interface PersonPay {
 interface PayRow {
   source: Row
   texts: string[]
-  /** The amount in the column of the net pay, or NaN. */
-  pay: number
+  /** The amount in the column of the net pay. */
+  pay?: number
   /** Whether a word such as "合计" says that the row adds up others. */
-  saysTotal: boolean
+  hasTotalWord: boolean
   /** Whether the row adds up several people. */
   isTotal?: boolean
 }
@@ -39,7 +39,7 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const isRemark = (column: number) => column > Math.max(nameColumn, payColumn) || titles[column]!.includes('备注')
   const payRows = sources.map((source, index): PayRow => {
     const words = source.filter((_, column) => !source[nameColumn] || !isRemark(column))
-    return { source, texts: rows[index]!, pay: source[payColumn]?.value ?? NaN, saysTotal: saysTotal(words) }
+    return { source, texts: rows[index]!, pay: source[payColumn]?.amount, hasTotalWord: saysTotal(words) }
   })
 
   const people = groupByPerson(payRows, nameColumn)
@@ -48,7 +48,7 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   const lines = people.flatMap(({ own, paid }) =>
     paid.map((row): PersonPay => {
       const userName = own[0]!.texts[nameColumn]!
-      const payAmt = parsePay(toFixedDecimals(row.pay, 2))!
+      const payAmt = parsePay(toFixedDecimals(row.pay!, 2))!
       const cells = paid.length < own.length ? sharedCells(row, own) : [...row.texts]
       cells[nameColumn] = userName
       const shown = parseDecimal(row.texts[payColumn]!)
@@ -64,54 +64,64 @@ export function readPayLines({ titles, rows, sources, hidden }: PaySheet, column
   return { lines, furtherRows: textsIn(furtherRows), leftOut: textsIn(leftOut) }
 }
 
-/** Returns the rows of each person, and marks those that add up others. */
+/** Returns the rows of each person, and marks those that add up several people. */
 function groupByPerson(rows: PayRow[], nameColumn: number) {
   const people: PayRow[][] = []
   /** The rows of the last person, or [] below a total. */
   let own: PayRow[] = []
-  /** All rows above, without people's own totals. The last department begins at `start`. */
+  /** What a total may add up: all rows above, and those of the last department. People's own totals aren't among them. */
   const above: PayRow[] = []
-  let start = 0
+  let department: PayRow[] = []
+
   for (const row of rows) {
     const name = saysTotal([row.source[nameColumn]]) ? undefined : row.source[nameColumn]
     const isOwn = own.length > 0 && (!name || name.text === own[0]!.texts[nameColumn])
-    // Totals may add up everything above, all but other totals, or the last department.
-    const groups = [above, above.filter(({ isTotal }) => !isTotal), above.slice(start)]
-    // The sum of only the last person's rows is their own total.
-    const isSum = groups.some((others) => others.length > own.length && isSumOf(row, others))
-    // If the name is merged over several rows, even "合计" is the person's.
-    const isMerged = isOwn && name?.isCopy
-    if (isOwn && !isSum && addsUp(row, own)) {
+    const summed = [above, above.filter(({ isTotal }) => !isTotal), department]
+    // The sum of the last person's rows alone is no total of several people.
+    const addsUpOthers = summed.some((others) => others.length > own.length && addsUpPeople(row, others))
+
+    if (isOwn && !addsUpOthers && addsUpOwnRows(row, own)) {
       // The person's own total: "张伟 | A1 | 1000", " | A2 | 2000", " | 小计 | 3000".
       own.push(row)
-    } else if ((isSum || row.saysTotal) && !isMerged) {
-      // The total of several people. "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": 老康 is no total.
-      if (!name && isSumOf(row, above)) for (const person of above) person.isTotal = false
+      continue
+    }
+    above.push(row)
+    // If the name is merged over several rows, even "合计" is the person's.
+    const isMerged = isOwn && name?.isCopy
+    if ((addsUpOthers || row.hasTotalWord) && !isMerged) {
+      // The total of several people. If it has a name but no word, it may pay a boss who earns as much.
       row.isTotal = true
-      if (name && !row.saysTotal) people.push([row])
+      if (name && !row.hasTotalWord) people.push([row])
+      if (!name) unmarkTotals(above)
       own = []
-      above.push(row)
-      start = above.length
+      department = []
     } else {
       // A payment: the first of the next person, or a further one of the last.
       if (name && !isOwn) people.push((own = []))
       if (name || (isOwn && continues(row, own[0]!))) own.push(row)
-      above.push(row)
+      department.push(row)
     }
   }
   return people
 }
 
-/** Whether a row adds up several people. "合计" may be missing, and somebody may have signed in its place. */
-function isSumOf({ source, pay }: PayRow, others: PayRow[]) {
-  if (!pay) return false
-  const payments = others.filter((row) => row.pay).length
-  if (payments < 2) return false
-  const sumIn = (column: number) => others.reduce((sum, { source }) => sum + (source[column]?.value || 0), 0)
-  // Sheets may have added up amounts with more decimals: each payment can change the sum by half a cent. Words have the
-  // value NaN, for which the comparison is false.
-  return source.every((cell, column) => !cell || !(Math.abs(sumIn(column) - cell.value) > payments * 0.0051))
+/** "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": if the last row adds up all others, 老康 is no total. */
+function unmarkTotals(rows: PayRow[]) {
+  const others = rows.slice(0, -1)
+  if (addsUpPeople(rows.at(-1)!, others)) for (const row of others) row.isTotal = false
 }
+
+/** Whether a row adds up several people. "合计" may be missing, and somebody may have signed in its place. */
+function addsUpPeople({ source, pay }: PayRow, others: PayRow[]) {
+  const payments = others.filter((row) => row.pay).length
+  if (!pay || payments < 2) return false
+  const sumIn = (column: number) => sumOf(others.map((row) => row.source[column]?.amount))
+  // Sheets may have added up amounts with more decimals: each payment can change the sum by half a cent.
+  const isSum = (amount: number, column: number) => Math.abs(sumIn(column) - amount) <= payments * 0.0051
+  return source.every((cell, column) => cell?.amount === undefined || isSum(cell.amount, column))
+}
+
+const sumOf = (amounts: (number | undefined)[]) => amounts.reduce<number>((sum, amount) => sum + (amount ?? 0), 0)
 
 /**
  * Whether a row without a name goes on with the person above: "李娜 | CY2208 | 544 |  ", " | CY2209 | 443 | 987". Without
@@ -125,34 +135,44 @@ function continues({ source, pay }: PayRow, first: PayRow) {
 
 /** Returns the rows by which a person is paid: their total, or all rows with an amount. */
 function paidRows(own: PayRow[]) {
-  const paid = own.filter(({ pay }) => !Number.isNaN(pay))
-  const total = paid.find((row) => addsUp(row, paid))
+  const paid = own.filter(({ pay }) => pay !== undefined)
+  const total = paid.find((row) => addsUpOwnRows(row, paid))
   return total ? [total] : paid
 }
 
-/**
- * Whether a row is a person's own total. Compares the net pay or, if the other rows have none, all amounts. The other rows
- * may have rounded them.
- */
-function addsUp(total: PayRow, own: PayRow[]) {
+/** Whether a row is a person's own total. */
+function addsUpOwnRows(total: PayRow, own: PayRow[]) {
   const parts = own.filter((row) => row !== total)
-  const isPaid = parts.some(({ pay }) => pay)
-  const figuresIn = ({ pay, source }: PayRow) => (isPaid ? [pay] : source.map((cell) => cell?.value))
   const filled = ({ source }: PayRow) => source.filter(Boolean).length
-  const mayBeTotal = total.saysTotal || (parts.length > 1 && parts.every((part) => filled(part) > filled(total)))
-  const sums = figuresIn(total).flatMap((figure, index) => {
-    const figures = parts.flatMap((row) => figuresIn(row)[index] || [])
-    const sum = figures.reduce((one, other) => one + other, 0)
-    // The total of a single payment may be that of a department.
-    return figure && figures.length > (isPaid ? 1 : 0) ? Math.abs(sum - figure) < figures.length * 0.51 : []
+  const isShortest = parts.length > 1 && parts.every((part) => filled(part) > filled(total))
+  if (!total.pay || !(total.hasTotalWord || isShortest)) return false
+
+  // The total of a single payment may be that of a department.
+  const payments = parts.filter(({ pay }) => pay)
+  if (payments.length)
+    return (
+      payments.length > 1 &&
+      isRoundedSum(
+        total.pay,
+        payments.map(({ pay }) => pay),
+      )
+    )
+  // If only the total has a net pay, it must add up the other amounts.
+  const sums = total.source.flatMap((cell, column) => {
+    const amounts = parts.flatMap(({ source }) => source[column]?.amount || [])
+    return cell?.amount && amounts.length ? isRoundedSum(cell.amount, amounts) : []
   })
-  return !!total.pay && mayBeTotal && sums.length > 0 && sums.every(Boolean)
+  return sums.length > 0 && sums.every(Boolean)
 }
+
+/** Whether an amount is the sum of others, each of which may have been rounded to whole yuan. */
+const isRoundedSum = (sum: number, amounts: (number | undefined)[]) =>
+  Math.abs(sumOf(amounts) - sum) < amounts.length * 0.51
 
 /** Returns the cells of a person's total, without those that differ between the person's rows. */
 function sharedCells(total: PayRow, rows: PayRow[]) {
   return total.texts.map((text, column) => {
-    if (text && total.saysTotal) return text
+    if (text && total.hasTotalWord) return text
     const cells = rows.flatMap(({ source }) => (source[column]?.isCopy ? [] : (source[column] ?? [])))
     const areEqual = cells.every((cell) => !cell.isAmount && cell.text === cells[0]!.text)
     return cells.length === 1 || areEqual ? (cells[0]?.text ?? '') : ''

@@ -452,6 +452,16 @@ test('unusual names are recognised if another table has them below 姓名', () =
   expect(paymentsOf(sheet, sheet.found)).toEqual({ 买买提: '5000', 古丽: '4000' })
 })
 
+test('nobody needs to be known below 姓名, even if blanks pad the names', () => {
+  const cells = [
+    ['姓名', '底薪', '实发'],
+    ['张 伟', 3000, 5000],
+    ['李 娜', 2000, 4000],
+  ]
+  const sheet = readPaySheet(cells, [])
+  expect(paymentsOf(sheet, sheet.found)).toEqual({ '张 伟': '5000', '李 娜': '4000' })
+})
+
 test('if nobody is known, the office points out one person', () => {
   const cells = [
     ['师傅', '搭档', '实发'],

@@ -70,18 +70,39 @@ function findPay(table: Table) {
     /** Names beside amounts. */
     people: rows.flatMap((row) => (includesAmount(row) && row[nameColumn]?.text) || []),
     /** The sum of the net pay, or of the last amount if the net pay isn't certain. */
-    sum: rows.reduce((sum, row) => sum + (row[net < 0 ? last : net]?.value || 0), 0),
+    sum: rows.reduce((sum, row) => sum + (row[net < 0 ? last : net]?.amount ?? 0), 0),
+  }
+}
+
+/** Joins the tables that pay different people. */
+function joinTables(all: PaidTable[]) {
+  const { tables, isPaidTwice, staysApart } = chooseTables(all)
+  const columns = joinColumns(tables, staysApart)
+  // Captions tell the amounts of several months apart: "10月 · 实发", "11月 · 实发".
+  const isRepeated = (title: string) => columns.filter((other) => other.title === title).length > 1
+  const texts = columns.map(({ title, caption }) => (caption && isRepeated(title) ? `${caption} · ${title}` : title))
+  const titles = numberRepeated(texts)
+  /** Returns the title of a column of the first table: if it isn't certain what this table pays, the office is asked. */
+  const titleOf = (column?: number) => titles[columns.findIndex(({ indexes }) => indexes[0] === column)] ?? ''
+  const [first] = tables
+  return {
+    titles,
+    found: { userNameField: titleOf(first?.nameColumn), payAmtField: isPaidTwice ? '' : titleOf(first?.net) },
+    lastAmount: isPaidTwice ? '' : titleOf(first?.last),
+    sources: tables
+      .flatMap(({ rows }, table) => rows.map((row) => columns.map(({ indexes }) => row[indexes[table] ?? -1])))
+      .filter((row) => row.some(Boolean)),
   }
 }
 
 /**
- * Joins the tables that pay different people. If it isn't certain what most of the money is paid for, or if people are in
- * two tables, the amounts of each table stay in their own columns: the office then chooses one of them.
+ * Chooses the tables that become payslips. If it isn't certain what most of the money is paid for, or if people are in two
+ * tables, the amounts of each table stay in their own columns: the office then chooses one of them.
  */
-function joinTables(all: PaidTable[]) {
+function chooseTables(all: PaidTable[]) {
   const certain = all.filter(({ nameColumn, net }) => nameColumn >= 0 && net >= 0)
-  const paid = certain.reduce((total, { sum }) => total + sum, 0)
   const others = all.filter((table) => !certain.includes(table)).sort((one, other) => other.sum - one.sum)
+  const paid = certain.reduce((total, { sum }) => total + sum, 0)
   const isUnclear = !certain.length || others.some(({ sum }) => sum > paid / 2)
   const isPaidTwice = certain.some((table, index) =>
     certain.slice(0, index).some((other) => haveSamePeople(table.people, other.people)),
@@ -89,36 +110,25 @@ function joinTables(all: PaidTable[]) {
   // Other tables are added if they have further people: the office then learns that these aren't paid.
   const paidPeople = new Set(certain.flatMap(({ people }) => people))
   const hasFurtherPeople = ({ people }: PaidTable) => people.some((name) => !paidPeople.has(name))
-  // The first table decides: if it isn't certain what it pays, the office is asked.
   const tables = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
-  const columns = joinColumns(tables, isUnclear || isPaidTwice)
-  // Captions tell the amounts of several months apart: "10月 · 实发", "11月 · 实发".
-  const isRepeated = (title: string) => columns.filter((other) => other.title === title).length > 1
-  const texts = columns.map(({ title, caption }) => (caption && isRepeated(title) ? `${caption} · ${title}` : title))
-  const titles = numberRepeated(texts)
-  const titleOf = (column?: number) => titles[columns.findIndex(({ indexes }) => indexes[0] === column)] ?? ''
-  return {
-    titles,
-    found: { userNameField: titleOf(tables[0]?.nameColumn), payAmtField: isPaidTwice ? '' : titleOf(tables[0]?.net) },
-    lastAmount: isPaidTwice ? '' : titleOf(tables[0]?.last),
-    sources: tables
-      .flatMap(({ rows }, table) => rows.map((row) => columns.map(({ indexes }) => row[indexes[table] ?? -1])))
-      .filter((row) => row.some(Boolean)),
-  }
+  return { tables, isPaidTwice, staysApart: isUnclear || isPaidTwice }
 }
 
-/** Joins columns with the same title. Others go behind their left neighbour, so that deductions stay before the net pay. */
+/** Joins columns with the same key. Others go behind their left neighbour, so that deductions stay before the net pay. */
 function joinColumns(tables: PaidTable[], staysApart: boolean) {
   /** `indexes` has the column's index in each table. */
   const joined: { key: string; title: string; caption: string; indexes: number[] }[] = []
   for (const [table, { caption, titles, rows, nameColumn, net }] of tables.entries()) {
-    let position = joined.length - 1
     const texts = numberRepeated(titles.map((title, column) => title?.fullTitle ?? `第${column + 1}列`))
+    const keyOf = (column: number) => {
+      if (column === nameColumn) return 'names'
+      if (staysApart) return `table ${table}: ${texts[column]}`
+      return column === net ? 'net pay' : `title: ${texts[column]}`
+    }
+    let position = joined.length - 1
     for (const [column, title] of texts.entries()) {
       if (column !== net && !rows.some((row) => row[column])) continue
-      // Columns with the same key are joined. No title begins with a blank.
-      const own = staysApart ? `${table} ${title}` : column === net ? ' net' : title
-      const key = column === nameColumn ? ' names' : own
+      const key = keyOf(column)
       const known = joined.findIndex((one) => one.key === key)
       position = known >= 0 ? known : staysApart ? joined.length : position + 1
       if (known < 0) joined.splice(position, 0, { key, title, caption, indexes: [] })

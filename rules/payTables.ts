@@ -1,4 +1,4 @@
-import { comparableName } from './names'
+import { bare, comparableName } from './names'
 import { isNameTitle, isPerson, isTitleRow, readTitles } from './payTitles'
 import { matches, patterns } from './payWords'
 import { includesAmount, textsOf, type FilledCell, type Row } from './sheetCells'
@@ -49,7 +49,8 @@ function markPeople(rows: Row[], members: readonly string[]) {
     for (const cell of cellsIn([row])) {
       // Beside an amount, 员工 is somebody's position: "张伟 | 5000 | 员工".
       const isTitle = matches(cell, patterns.names) || (isNameTitle(cell) && !includesAmount(row))
-      const isFirstName = awaited.has(cell.column) && includesAmount(row) && /\p{L}{2}/u.test(cell.text)
+      const mayBeName = /\p{L}{2}/u.test(bare(cell.text)) && !matches(cell, patterns.total)
+      const isFirstName = awaited.has(cell.column) && includesAmount(row) && mayBeName
       if (isTitle) columnsOf(cell).forEach((column) => awaited.add(column))
       else if (isFirstName) {
         known.add(withoutRemark(cell.text))
@@ -69,27 +70,31 @@ function split(rows: Row[]): Row[][] {
 
 /**
  * Returns the first column of a table that begins beside another, or -1: "姓名 | 实发 |  | 姓名 | 实发". It begins after an empty
- * column, or where the titles are repeated. Its names come before its amounts. They have a title of their own, or aren't
- * those of the same rows to the left.
+ * column, or where the titles are repeated, and has names before its amounts.
  */
 function findTableBeside(rows: Row[]) {
   const { titles, start: top } = readTitles(rows)
   const columns = [...titles.keys()]
   const filled = new Set(cellsIn(rows.slice(top)).flatMap(columnsOf))
-  const isRepeated = (column: number) =>
-    titles.find((title) => title?.text === titles[column]?.text)?.column !== titles[column]?.column
+  const first = Math.min(...filled)
   const hasPeople = (column: number) => rows.some((row) => isPerson(row[column]))
   const hasAmounts = (column: number) =>
     rows.some((row) => row[column]?.isAmount) && !rows.some((row) => matches(row[column], patterns.noAmounts))
+  const isRepeated = (title: FilledCell | undefined) =>
+    titles.find((other) => other?.text === title?.text)?.column !== title?.column
+
   return columns.findIndex((start) => {
-    const mayBegin = start > Math.min(...filled) && (!filled.has(start - 1) || isRepeated(start))
-    const names = mayBegin ? columns.slice(start).find(hasPeople) : undefined
-    if (names === undefined || columns.slice(start, names + 1).some(hasAmounts)) return false
-    const isOther = (row: Row) => isPerson(row[names]) && !textsOf(row.slice(0, start)).includes(row[names]!.text)
-    // "姓名 |  | 师傅 | 底薪 | 实发" is one table: the people have no amounts of their own.
+    if (start <= first || (filled.has(start - 1) && !isRepeated(titles[start]))) return false
+    const nameColumn = columns.slice(start).find(hasPeople)
+    if (nameColumn === undefined || columns.slice(start, nameColumn + 1).some(hasAmounts)) return false
+    if (isNameTitle(titles[nameColumn])) return true
+    // Mentors have no table of their own: "姓名 |  | 师傅 | 底薪 | 实发".
     const left = columns.slice(0, start).findLast((column) => filled.has(column))!
-    const isMentor = names === start && isNameTitle(titles[left])
-    return isNameTitle(titles[names]) || (!isMentor && rows.some(isOther))
+    if (nameColumn === start && isNameTitle(titles[left])) return false
+    // Names that stand in the same rows to the left only repeat these: "姓名 | 底薪 |  | 户名 | 实发".
+    const isOther = (row: Row) =>
+      isPerson(row[nameColumn]) && !textsOf(row.slice(0, start)).includes(row[nameColumn]!.text)
+    return rows.some(isOther)
   })
 }
 

@@ -27,14 +27,14 @@ export interface FilledCell {
   row: number
   /** Index of the cell's column in the spreadsheet. */
   column: number
-  /** The number in the cell, or NaN. The text may show fewer decimals. */
-  value: number
+  /** Whether the text is a number that may be an amount. Account numbers have too many digits. */
+  isAmount: boolean
+  /** The amount with all its decimals. A merged cell has it only in its first row, so that it is added up once. */
+  amount?: number
   /** Number of columns that the cell covers, if it is merged with cells beside it. */
   columns?: number
   /** Whether the text was copied from a merged cell that begins in a row above. */
   isCopy?: boolean
-  /** Whether the text is a number that may be an amount. Account numbers have too many digits. */
-  isAmount: boolean
   /**
    * Whether the text is the name of a member. In a new team, only the first name below each 姓名 is marked. `findTables`
    * does this.
@@ -60,7 +60,7 @@ export function fillRows(cells: readonly (readonly Cell[])[], merged: readonly M
     if (cell) cell.columns = columns
     // Only the text is repeated: if an amount is merged over several people, the first gets it.
     for (let row = top + 1; row <= bottom && row < rows.length; row++)
-      rows[row]![column] = cell && { ...cell, row, value: NaN, isCopy: true }
+      rows[row]![column] = cell && { ...cell, row, amount: undefined, isCopy: true }
   }
   return rows
 }
@@ -68,9 +68,8 @@ export function fillRows(cells: readonly (readonly Cell[])[], merged: readonly M
 function readCell(cell: Cell, row: number, column: number): FilledCell | undefined {
   const text = textOf(cell)
   if (!text) return undefined
-  const number = typeof cell === 'object' ? cell.value : cell
-  const value = typeof number === 'number' ? number : Number(parseDecimal(text, 10))
-  return { text, row, column, value, isAmount: !!parseDecimal(String(number), 2, maxMoneyWholeDigits) }
+  const number = parseDecimal(String(typeof cell === 'object' ? cell.value : cell), 10, maxMoneyWholeDigits)
+  return { text, row, column, isAmount: !!number, amount: number ? Number(number) : undefined }
 }
 
 /** Spreadsheets store more decimals than they show: more than four are rounded to two, or to four below 1. */
