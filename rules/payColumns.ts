@@ -70,21 +70,19 @@ function isPart(row: Row, amounts: number[], titles: Row) {
 function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
   const pay = amountIn(row, net)
   /** What people would get if some of the amounts so far were added or deducted. */
-  const results: number[] = []
-  // Each further column triples the number of possible results.
-  return amounts
-    .filter((column) => column > net)
-    .slice(0, 7)
-    .some((column) => {
-      const amount = amountIn(row, column)
-      if (results.some((result) => areEqual(result, amount))) return true
-      if (!amount || changesNothing(titles[column])) return false
-      const before = [pay, ...results]
-      results.push(...before.map((result) => result + amount))
-      // If the net pay comes first, its parts follow: "实发 5000 | 底薪 5200 | 扣款 200".
-      if (net !== amounts[0]) results.push(...before.map((result) => result - amount))
-      return isFurtherPay(amount, pay, titles[column])
-    })
+  const possiblePay: number[] = []
+  // Only seven columns are tried, because each triples the number of possible results.
+  for (const column of amounts.filter((column) => column > net).slice(0, 7)) {
+    const amount = amountIn(row, column)
+    if (possiblePay.some((result) => areEqual(result, amount))) return true
+    if (!amount || changesNothing(titles[column])) continue
+    if (isFurtherPay(amount, pay, titles[column])) return true
+    const before = [pay, ...possiblePay]
+    possiblePay.push(...before.map((result) => result + amount))
+    // If the net pay comes first, its parts follow: "实发 5000 | 底薪 5200 | 扣款 200".
+    if (net !== amounts[0]) possiblePay.push(...before.map((result) => result - amount))
+  }
+  return false
 }
 
 /** Whether an amount replaces the net pay or is paid besides it: "实发 4999.6 | 取整 5000", "实发工资 | 奖金 | 实发奖金". */

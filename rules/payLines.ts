@@ -76,7 +76,12 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
   for (const row of rows) {
     const name = saysTotal([row.source[nameColumn]]) ? undefined : row.source[nameColumn]
     const isOwn = own.length > 0 && (!name || name.text === own[0]!.texts[nameColumn])
-    const summed = [above, above.filter(({ isTotal }) => !isTotal), department]
+    const summed = [
+      // Somebody who earns as much as others may have been taken for a total, see `unmarkTotals`.
+      above,
+      above.filter(({ isTotal }) => !isTotal),
+      department,
+    ]
     // The sum of the last person's rows alone is no total of several people.
     const addsUpOthers = summed.some((others) => others.length > own.length && addsUpPeople(row, others))
 
@@ -89,10 +94,11 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
     // If the name is merged over several rows, even "合计" is the person's.
     const isMerged = isOwn && name?.isCopy
     if ((addsUpOthers || row.hasTotalWord) && !isMerged) {
-      // The total of several people. If it has a name but no word, it may pay a boss who earns as much.
+      // The total of several people.
       row.isTotal = true
-      if (name && !row.hasTotalWord) people.push([row])
       if (!name) unmarkTotals(above)
+      // Without a word such as "合计", the row may pay a boss who earns as much: the office decides.
+      else if (!row.hasTotalWord) people.push([row])
       own = []
       department = []
     } else {

@@ -91,7 +91,7 @@ function findTableBeside(rows: Row[]) {
     // Mentors have no table of their own: "姓名 |  | 师傅 | 底薪 | 实发".
     const left = columns.slice(0, start).findLast((column) => filled.has(column))!
     if (nameColumn === start && isNameTitle(titles[left])) return false
-    // Names that stand in the same rows to the left only repeat these: "姓名 | 底薪 |  | 户名 | 实发".
+    // Without a title for names, the people may be those to the left, once more: "姓名 | 底薪 |  | 收款人 | 实发".
     const isOther = (row: Row) =>
       isPerson(row[nameColumn]) && !textsOf(row.slice(0, start)).includes(row[nameColumn]!.text)
     return rows.some(isOther)

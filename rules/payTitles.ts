@@ -25,7 +25,10 @@ export const comparableTitle = (title: string) =>
     .replace(/\p{Pe}/gu, ')')
     .replace(/\(?(\d+年)?(\d+|[元一二三四五六七八九十]+)月份?\)?|20\d\d[./-]?\d\d?/g, '')
 
-/** Returns the titles in the row at `titleRow` with the headings above and the subtitles below, and where these rows are. */
+/**
+ * Returns the titles in the row at `titleRow` with the headings above and the subtitles below, and where these rows are.
+ * A heading is a wide cell: in "加班 · 平日", 加班 is the heading and 平日 the title, or a subtitle if 姓名 is beside 加班.
+ */
 export function readTitles(rows: Row[], titleRow = rows.findIndex((_, index) => isTitleRow(rows, index))) {
   if (titleRow < 0) return { start: 0, end: 0, titles: (rows[0] ?? []).map(() => undefined) }
   const hasHeading = (row: Row | undefined) => row?.some((cell) => isWide(cell) && !matches(cell, patterns.captions))
@@ -49,7 +52,7 @@ function titleOf(block: Row[], column: number) {
   // A column without a title belongs to the wide one beside it.
   const lowest = own >= 0 ? own : headings.findLastIndex(isWide)
   const title = headings[lowest]
-  // A text above the first column is the caption of the table.
+  // A text that begins above the first column describes the whole table, and not this column.
   const first = Math.min(...block.map((row) => row.findIndex(Boolean)))
   const texts = headings
     .slice(0, Math.max(lowest, 0))

@@ -2,7 +2,8 @@ import { bare } from './names'
 import type { FilledCell, Row } from './sheetCells'
 
 /**
- * The words by which pay sheets are read. Texts are matched without their blanks, and with half-width brackets.
+ * The words by which pay sheets are read. Texts are matched without their blanks, and with half-width brackets. `net` and
+ * `otherPay` are also matched with the headings above a title.
  *
  * - If the office has to choose the net pay although its title is common, add the title to `net`. If it may also stand above
  *   the gross pay, add it to `netIfLast`.
@@ -20,7 +21,7 @@ export const patterns = {
   /** The net pay, unless `otherPay` matches, too: "本月实发工资", "到手", but not "实发课时". */
   net: /(实[发领拿]|实际发放?|净发|到手)(总?(工资|薪|金额)|课?酬|劳务费|[合小]计|[总数额款]*(?!\p{Script=Han}))|实付工资/u,
   netInEnglish: /^net(pay|salary|wages?)|take-?home/i,
-  /** The net pay if no other amount follows: "应付工资", "实得". But "应发工资" is always the gross pay. */
+  /** The net pay if no other amount follows: "应付工资", "实得". But "应发工资" is always the gross pay, unlike "应发合计". */
   netIfLast:
     /^(工钱|(\d+月份?|本月|总|合计)?工资|应[付领].*)$|(工资|应发)([合总]计|总额)|到账|净额|净工资|税后工资|发放金额|实际工资|打款|实[发领拿付得](?!.*([天件次节量]|时$))/,
   /** Never the net pay, but a part of it or that of another month: "绩效 · 实发", "上月实发". */

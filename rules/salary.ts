@@ -30,8 +30,8 @@ export interface ColumnsToTick {
 
 /**
  * Returns which columns employees may read, unless the office decides otherwise. Figures are ticked as in earlier
- * payrolls, or by a rule if they are new. Words aren't: the next remarks may not be for employees. Leaves out columns
- * without a title or a value.
+ * payrolls. New ones are ticked if they stand between the name and the net pay, and their title has no private word. Words
+ * aren't: the next remarks may not be for employees. Leaves out columns without a title or a value.
  */
 export function tickColumns({ titles, lines, columns, ticks }: ColumnsToTick): Ticks {
   const fixed = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
@@ -48,7 +48,8 @@ export function tickColumns({ titles, lines, columns, ticks }: ColumnsToTick): T
 }
 
 /**
- * Whether all columns of this name were hidden, and one of them is gone: probably, only the heading above it has changed.
+ * Whether all columns of this name were hidden, and one of them is gone: probably, only the heading above it has changed,
+ * as from "老板用 · 评级" to "内部 · 评级".
  */
 function wasHidden(title: string, earlier: Ticks, titles: readonly string[]) {
   const nameOf = (whole: string) => whole.split('·').at(-1)
