@@ -65,6 +65,7 @@ test('a mention notifies the person with the longest fitting name, whatever foll
     ['请@Ann', '周白露'],
     ['@Ann Lees', '周白露'],
     ['@Ann看一下', '周白露'],
+    ['@Ann3点来一下', '周白露'],
     ['@Annette 看一下，或写信到info@Ann.com', ''],
   ]) {
     expect(await notifiedBy(detail!), detail).toBe(notified)

@@ -207,7 +207,9 @@ function namesAfterAt(detail: string, known: readonly string[]) {
   const mentions = detail.split('@').slice(1)
   return new Set(
     mentions.map((text) =>
-      longestFirst.find((name) => text.startsWith(name) && !/^\w[\w.]/.test(text.slice(name.length - 1))),
+      longestFirst.find(
+        (name) => text.startsWith(name) && !/^(\d\d|[a-z_]\.?[a-z_])/i.test(text.slice(name.length - 1)),
+      ),
     ),
   )
 }

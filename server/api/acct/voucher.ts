@@ -201,7 +201,10 @@ export const create = command(
     const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
     if (periodOf(vDate) < nowPeriod) {
       const isFirst = nowPeriod === startPeriod
-      refuse(isFirst ? '这个月的账还没有启用，请先在“结帐”里点“反结账”' : '该日期所在的期间已结账', 'vDate')
+      refuse(
+        isFirst ? '这个月的账还没有启用，有结账权限的人可以在“结帐”里点“反结账”启用' : '该日期所在的期间已结账',
+        'vDate',
+      )
     }
     const isTaken = await isNumberTaken(db, { teamId, period: periodOf(vDate), vId: '0' }, vNo)
     if (isTaken && ifTypedNo === 'Y') refuse('该凭证号已被使用', 'vNo')

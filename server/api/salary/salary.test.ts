@@ -110,7 +110,15 @@ test('people who have left the team get neither payslips nor reminders', async (
   expect((await lin('/salary/teamSalary/sendAll', obj)).msg).toBe('发送成功，有1人已不在团队，不能发送')
   await lin('/salary/user/setUnValue', { teamId, userId: zhou.userId })
   expect(await remind()).toBe('未查看的人都已不在团队')
-  for (const { userId } of [sun, zhou]) await lin('/salary/user/setValue', { teamId, userId })
+  await lin('/salary/user/setValue', { teamId, userId: sun.userId })
+
+  // Somebody else of the same name has joined since.
+  const { obj: final } = await upload('最后工资', [slip('', '周白露', '3000')])
+  const row = isThisMember(teamId, sun.userId)
+  await testServer.db.update(teamMember).set({ joinedAt: later, userName: '周白露' }).where(row)
+  expect((await lin('/salary/teamSalary/sendAll', final)).msg).toContain('1条未匹配')
+  await testServer.db.update(teamMember).set({ joinedAt: '2020-01-01', userName: '孙芒种' }).where(row)
+  await lin('/salary/user/setValue', { teamId, userId: zhou.userId })
 })
 
 test('if payslips are destroyed after reading, only a repeated call gets one again', async () => {

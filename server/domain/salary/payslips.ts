@@ -4,7 +4,6 @@ import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { payroll, payslip } from '../../tables/salary'
 import { teamMember } from '../../tables/teams'
-import { isInTeam } from '../members'
 
 /**
  * The upload time of a payroll whose name occurs several times in the list, such as "12月工资" each year. Null for others.
@@ -29,8 +28,9 @@ export async function findNewMembers(db: Database, payId: string) {
   const [sheet] = await db.select().from(payroll).where(eq(payroll.payId, payId))
   const { itemId, userId, userName } = payslip
   const slips = await db.select({ itemId, userId, userName }).from(payslip).where(eq(payslip.payId, payId))
-  const members = await db.select().from(teamMember).where(isInTeam(sheet!.teamId))
-  const newcomers = members.filter((member) => hasJoinedSince(sheet!.createDate, member))
+  // The payslip of somebody who has left mustn't reach a new member of the same name.
+  const members = await db.select().from(teamMember).where(eq(teamMember.teamId, sheet!.teamId))
+  const newcomers = members.filter((member) => member.ifValue === 'Y' && hasJoinedSince(sheet!.createDate, member))
   const names = slips.map(({ userName }) => userName)
   const namesakes = findMemberIds(names, members)
   return new Map(
