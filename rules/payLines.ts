@@ -35,10 +35,12 @@ interface PayRow {
  */
 export function readPayLines({ titles, rows, sources, hidden }: PaySheet, columns: PayColumns) {
   const [nameColumn, payColumn] = [titles.indexOf(columns.userNameField), titles.indexOf(columns.payAmtField)]
-  /** Remarks about a person may sound like a total: "张伟 | 5000 | 两月合计". */
   const isRemark = (column: number) => column > Math.max(nameColumn, payColumn) || titles[column]!.includes('备注')
   const payRows = sources.map((source, index): PayRow => {
-    const words = source.filter((_, column) => !source[nameColumn] || !isRemark(column))
+    const isLabel = (cell: FilledCell | undefined, column: number) =>
+      cell?.isAmount === false && !isRemark(column) && (column === nameColumn || !cell.isCopy)
+    // If a row says who or what is paid, its remark may only sound like a total: "张伟 | 5000 | 两月合计".
+    const words = source.some(isLabel) ? source.filter((_, column) => !isRemark(column)) : source
     return { source, texts: rows[index]!, pay: source[payColumn]?.amount, hasTotalWord: saysTotal(words) }
   })
 
@@ -151,7 +153,7 @@ function addsUpOwnRows(total: PayRow, own: PayRow[]) {
   const parts = own.filter((row) => row !== total)
   const filled = ({ source }: PayRow) => source.filter(Boolean).length
   const isShortest = parts.length > 1 && parts.every((part) => filled(part) > filled(total))
-  if (!total.pay || !(total.hasTotalWord || isShortest)) return false
+  if (!total.pay || !(saysTotal(total.source) || isShortest)) return false
 
   // The total of a single payment may be that of a department.
   const payments = parts.filter(({ pay }) => pay)

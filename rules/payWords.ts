@@ -26,8 +26,8 @@ export const patterns = {
     /^(工钱|(\d+月份?|本月|总|合计)?工资|应[付领].*)$|(工资|应发)([合总]计|总额)|到账|净额|净工资|税后工资|发放金额|实际工资|打款|实[发领拿付得](?!.*([天件次节量]|时$))/,
   /** Never the net pay, but a part of it or that of another month: "绩效 · 实发", "上月实发". */
   otherPay: /[上下次]个?[月期]|已[实领到]|累计|未|奖|提成|绩效|考核|补[贴助]|津贴/,
-  /** If such an amount follows the net pay, people get both, and the office is asked: "实发奖金". */
-  furtherPay: /实[发领]/,
+  /** If such an amount follows the net pay, people get both, or this one instead. The office is asked: "实发奖金", "取整". */
+  furtherPay: /实[发领]|取整/,
   /** Ignored, because the company pays these amounts to others: "公司社保". But "还公司借款" and "公司实发" aren't. */
   costs: /^(?!.*(借|实发)).*(公司|单位|企业|雇主|成本|残保金)/,
   /** Ignored behind the net pay, because they only say how it is paid: "打卡金额", "其中：现金". But "现金奖励" isn't. */

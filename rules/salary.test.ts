@@ -231,7 +231,18 @@ test.each([
       ['', '', 3000],
     ],
     [],
-    '3000.00',
+    ['3000.00'],
+  ],
+  [
+    'a total that only the remark names',
+    [
+      ['李娜', 'A1', 4000],
+      ['张伟', 'A1', 1000],
+      ['张伟', 'A2', 2000],
+      ['张伟', '', 3000, '小计'],
+    ],
+    [],
+    ['3000.00'],
   ],
   [
     'a total below their merged pay',
@@ -242,22 +253,24 @@ test.each([
       ['李娜', 'A1', 4000],
     ],
     [down(0, 1, 3), down(2, 1, 3)],
-    '2950.00',
+    ['2950.00'],
   ],
   [
     'a remark that sounds like a total',
     [
       ['李娜', 'A1', 4000],
-      ['张伟', 'A2', 5000, '两月合计'],
+      ['张伟', 'A1', 1000, '两月合计'],
+      ['', 'A2', 2000, '两月合计'],
+      ['', 'A3', 500],
     ],
     [],
-    '5000.00',
+    ['1000.00', '2000.00', '500.00'],
   ],
-])('two people are paid if one has %s', (_, rows, merged, payAmt) => {
+])('two people are paid if one has %s', (_, rows, merged, amounts) => {
   const sheet = read([['姓名', '款号', '实发', '备注'], ...rows], merged)
   const { lines } = readPayLines(sheet, sheet.found)
-  const payments = Object.fromEntries(lines.map((line) => [line.userName, line.payAmt]))
-  expect(payments).toEqual({ 李娜: '4000.00', 张伟: payAmt })
+  const amountsOf = (name: string) => lines.flatMap(({ userName, payAmt }) => (userName === name ? payAmt : []))
+  expect([amountsOf('李娜'), amountsOf('张伟')]).toEqual([['4000.00'], amounts])
 })
 
 test('a total in a person’s last row is paid, and the payslip leaves out what differs between the rows', () => {
