@@ -176,8 +176,14 @@ async function asRow(db: Database, team: Team, kind: RecordKind, form: Form, bef
 /** Fields by which duplicates are found. A contact's name isn't among them: many people share one. */
 const comparedFields = ['cusNo', 'cusName', 'mobile', 'tel'] as const
 
-/** Removes the blanks and hyphens of names and phone numbers, but not of customer numbers: "1-11" isn't "11-1". */
-const comparable = (name: keyof Identity, value: string) => (name === 'cusNo' ? value : withoutBlanks(value))
+/**
+ * Makes names and phone numbers comparable, whatever blanks and hyphens they have. But the numbers in a name must be equal:
+ * "滨江31-201" isn't "滨江3-1201".
+ */
+function comparable(name: keyof Identity, value: string) {
+  if (name === 'cusNo') return value
+  return withoutBlanks(value) + (name === 'cusName' ? value.match(/\d+/g) : '')
+}
 
 /**
  * Returns those of the sent values that another lead (or customer) already has. Never returns other values of that
@@ -191,7 +197,6 @@ export async function findDuplicateValues(
   ownId = '0',
 ) {
   const known = comparedFields.filter((name) => sent[name] && (name !== 'cusNo' || kind === 'cus'))
-  const variants = (name: keyof Identity) => bracketVariants(comparable(name, sent[name]!))
   if (!known.length) return undefined
   const found = await db
     .select({
@@ -210,20 +215,19 @@ export async function findDuplicateValues(
         or(
           ...known.flatMap((name) =>
             name === 'cusNo'
-              ? inArray(crmRecord.cusNo, variants(name))
-              : variants(name).map((value) => equalsWithBlanks(crmRecord[name], value)),
+              ? inArray(crmRecord.cusNo, bracketVariants(sent.cusNo!))
+              : bracketVariants(withoutBlanks(sent[name]!)).map((value) => equalsWithBlanks(crmRecord[name], value)),
           ),
         ),
       ),
     )
     .limit(100)
-  if (!found.length) return undefined
-  const names = Object.keys(identifyingFields) as (keyof Identity)[]
-  return Object.fromEntries(
-    names
-      .filter((name) => sent[name] && found.some((other) => variants(name).includes(comparable(name, other[name]))))
-      .map((name) => [name, sent[name]]),
-  ) as Identity
+  const isRepeated = (name: keyof Identity) => {
+    const variants = sent[name] ? bracketVariants(comparable(name, sent[name])) : []
+    return found.some((other) => variants.includes(comparable(name, other[name])))
+  }
+  const repeated = (Object.keys(identifyingFields) as (keyof Identity)[]).filter(isRepeated)
+  return repeated.length ? (Object.fromEntries(repeated.map((name) => [name, sent[name]])) as Identity) : undefined
 }
 
 /** Result of saving: the record's id or, if nothing was saved, the values that another record also has. */

@@ -216,9 +216,11 @@ export const recordsMatching = (membership: Membership, ifCus: 'Y' | 'N' | undef
 
 function narrowedTo(membership: Membership, asked: QuickFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
-  const { createDate } = crmRecord
+  const { createDate, searchText, cusNo, cusName, manName, mobile, tel } = crmRecord
   return and(
-    lowerCaseContains(keyword, crmRecord.searchText),
+    // One column quickly excludes most records. It can also match where the mobile number ends and the landline begins.
+    lowerCaseContains(keyword, searchText),
+    contains(keyword, cusNo, cusName, manName, mobile, tel),
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
     endDate ? sql`${createDate} < ${endDate}::date + 1` : undefined,
     asked.ifFocus === 'Y'
