@@ -140,13 +140,15 @@ const addressOnServer = (address: string) =>
 
 /** Opens a document or, if the browser can't show it, saves it. Films are always saved. */
 export async function download(address: string) {
-  const href = addressOnServer(address)
+  const isFilm = fileKind(address) === 'video'
+  // Browsers only save files of this server, which otherwise redirects films to object storage.
+  const href = addressOnServer(address) + (isFilm ? '?save' : '')
   if (isPhoneApp) return (await import('./documents')).openDocument(address, href)
   Object.assign(document.createElement('a'), {
     href,
     target: '_blank',
     rel: 'noopener',
-    ...(fileKind(address) === 'video' && { download: '' }),
+    ...(isFilm && { download: '' }),
   }).click()
 }
 

@@ -31,7 +31,8 @@ export async function loadFile(path: string) {
 
 /** Loads the name under which the server lets people save a file. Returns undefined if it has none. */
 export async function loadFileName(address: string) {
-  const { headers } = await send(new URL(address).pathname, 'HEAD', {})
+  const { pathname, search } = new URL(address)
+  const { headers } = await send(pathname + search, 'HEAD', {})
   const [, name] = /filename\*=UTF-8''(.+)/.exec(readHeader(headers, 'content-disposition')) ?? []
   return name && decodeURIComponent(name)
 }

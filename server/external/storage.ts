@@ -207,7 +207,7 @@ export function storedFileRoutes(useDatabase: UseDatabase) {
     const [fileId = '', isSmall] = name.split('@!')
     // Pages that only know a file's id ask this server, even if the file is in object storage. All files but pictures,
     // videos and sound come through this server: object storage knows neither their names nor a text's encoding.
-    if (!usesDiskStorage() && isMedia(fileId)) {
+    if (!usesDiskStorage() && isMedia(fileId) && context.req.query('save') === undefined) {
       const address = fileAddress(teamId, fileId)
       return context.redirect(isSmall === undefined ? address : thumbnailAddress(address))
     }

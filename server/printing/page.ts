@@ -1,6 +1,6 @@
 import { html, raw } from 'hono/html'
 import { fitTable } from './columns'
-import type { Facts, NoteWithColumnTitles } from './printedNote'
+import { nameOfNote, type Facts, type NoteWithColumnTitles } from './printedNote'
 
 /** The document as HTML, for screens and for paper of any width. */
 export const notePage = (note: NoteWithColumnTitles) => {
@@ -10,7 +10,7 @@ export const notePage = (note: NoteWithColumnTitles) => {
     <html lang="zh-CN">
       <meta charset="utf-8" />
       <meta name="viewport" content="width=device-width" />
-      <title>${title} ${Object.values(head)[0]}</title>
+      <title>${nameOfNote(note)}</title>
       <style>
         ${raw(style + fitted(note))}
       </style>

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { buffer } from 'node:stream/consumers'
 import { fitTable, cellPadding } from './columns'
 import { createPause } from './slices'
-import type { Facts, NoteWithColumnTitles, PrintedPicture } from './printedNote'
+import { nameOfNote, type Facts, type NoteWithColumnTitles, type PrintedPicture } from './printedNote'
 
 let font: Font | undefined
 
@@ -31,7 +31,7 @@ export async function notePdf(note: NoteWithColumnTitles) {
     size: 'A4',
     layout: columns.isSideways ? 'landscape' : 'portrait',
     margin,
-    info: { Title: note.title },
+    info: { Title: nameOfNote(note) },
     bufferPages: true,
   })
   const content = buffer(paper)

@@ -18,6 +18,9 @@ export interface PrintedNote {
 }
 export type Facts = Readonly<Record<string, string>>
 
+/** Title and number of a document: "报价单 BJ202701010001". Browsers name a saved PDF after it. */
+export const nameOfNote = ({ title, head }: PrintedNote) => [title, ...Object.values(head).slice(0, 1)].join(' ')
+
 export interface PrintedPicture {
   /** Line above the picture. */
   caption: string
