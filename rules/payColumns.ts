@@ -55,7 +55,7 @@ function isNetIfLast(amounts: number[], { titles, rows }: Table) {
   const comparable = titles.map((title) => comparableTitle(title?.text ?? ''))
   // "东店 · 工资 | 西店 · 工资": people get both.
   const isRepeated = comparable.indexOf(comparable[last]!) < last
-  const isNet = saysNetPay(titles[last]?.text, patterns.netIfLast)
+  const isNet = saysNetPay(titles[last]?.text, ...patterns.netIfLast)
   return isNet && !isRepeated && !rows.some((row) => isPart(row, amounts, titles))
 }
 
@@ -69,7 +69,7 @@ function isPart(row: Row, amounts: number[], titles: Row) {
 /** Whether later amounts change the net pay: "实发工资 5000 | 扣房租 300 | 打卡金额 4700". */
 function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
   const pay = amountIn(row, net)
-  /** What people would get if some of the amounts so far were added or deducted. */
+  /** Amounts that people would get if some of the columns so far were added or deducted. */
   const possiblePay: number[] = []
   // Only seven columns are tried, because each triples the number of possible results.
   for (const column of amounts.filter((column) => column > net).slice(0, 7)) {

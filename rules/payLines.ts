@@ -71,7 +71,7 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
   const people: PayRow[][] = []
   /** The rows of the last person, or [] below a total. */
   let own: PayRow[] = []
-  /** What a total may add up: all rows above, and those of the last department. People's own totals aren't among them. */
+  /** Rows that a total may add up: all above, or those of the last department. People's own totals aren't among them. */
   const above: PayRow[] = []
   let department: PayRow[] = []
 

@@ -22,8 +22,15 @@ export const patterns = {
   net: /(实[发领拿]|实际发放?|净发|到手)(总?(工资|薪|金额)|课?酬|劳务费|[合小]计|[总数额款]*(?!\p{Script=Han}))|实付工资/u,
   netInEnglish: /^net(pay|salary|wages?)|take-?home/i,
   /** The net pay if no other amount follows: "应付工资", "实得". But "应发工资" is always the gross pay, unlike "应发合计". */
-  netIfLast:
-    /^(工钱|(\d+月份?|本月|总|合计)?工资|应[付领].*)$|(工资|应发)([合总]计|总额)|到账|净额|净工资|税后工资|发放金额|实际工资|打款|实[发领拿付得](?!.*([天件次节量]|时$))/,
+  netIfLast: [
+    // "应付工资", "11月工资"
+    /^(工钱|(\d+月份?|本月|总|合计)?工资|应[付领].*)$/,
+    // "工资合计", "应发总额"
+    /(工资|应发)([合总]计|总额)/,
+    /到账|净额|净工资|税后工资|发放金额|实际工资|打款/,
+    // "实得", "实发运费", but neither "实得天数" nor "实发课时"
+    /实[发领拿付得](?!.*([天件次节量]|时$))/,
+  ],
   /** Never the net pay, but a part of it or that of another month: "绩效 · 实发", "上月实发". */
   otherPay: /[上下次]个?[月期]|已[实领到]|累计|未|奖|提成|绩效|考核|补[贴助]|津贴/,
   /** If such an amount follows the net pay, people get both, or this one instead. The office is asked: "实发奖金", "取整". */

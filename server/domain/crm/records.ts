@@ -218,7 +218,7 @@ function narrowedTo(membership: Membership, asked: QuickFilters) {
   const { keyword, startDate, endDate, noActDay, salesId, agentId, cusStatus, tag, level } = asked
   const { createDate, searchText, cusNo, cusName, manName, mobile, tel } = crmRecord
   return and(
-    // One column quickly excludes most records. It can also match where the mobile number ends and the landline begins.
+    // `searchText` quickly excludes most records. But it also matches digits that begin in one field and end in the next.
     lowerCaseContains(keyword, searchText),
     contains(keyword, cusNo, cusName, manName, mobile, tel),
     startDate ? sql`${createDate} >= ${startDate}::date` : undefined,
