@@ -27,9 +27,9 @@ export function findNetPay(table: Table) {
   // Parts of the net pay, such as "现金", are left out.
   const main = amounts.filter((column) => !changesNothing(titles[column]))
   const last = main.at(-1) ?? -1
-  const isNet = (column: number) => saysNetPay(titles[column]?.fullTitle, patterns.net, patterns.netInEnglish)
+  const isNet = (column: number) => saysNetPay(titles[column]?.fullTitle, ...patterns.net)
   const likely = main.filter((column) => isNet(column) || (column === last && isNetIfLast(main, table)))
-  // Next month's amounts may not be filled in yet.
+  // Otherwise, the only net pay may be a way of paying, such as "银行实发", or the amounts aren't filled in yet.
   const candidates = [likely, amounts.filter(isNet), columns.filter(isNet)]
   const [net = -1, ...others] = candidates.find((found) => found.length) ?? []
   const isCertain = !others.length && !rows.some((row) => isChanged(row, net, amounts, titles))
@@ -79,7 +79,7 @@ function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
     if (isFurtherPay(amount, pay, titles[column])) return true
     const before = [pay, ...possiblePay]
     possiblePay.push(...before.map((result) => result + amount))
-    // If the net pay comes first, its parts follow: "实发 5000 | 底薪 5200 | 扣款 200".
+    // If the net pay comes first, its parts follow. In "实发 5000 | 底薪 4800 | 奖金 200", the difference is only the bonus.
     if (net !== amounts[0]) possiblePay.push(...before.map((result) => result - amount))
   }
   return false

@@ -78,45 +78,47 @@ function groupByPerson(rows: PayRow[], nameColumn: number) {
   for (const row of rows) {
     const name = saysTotal([row.source[nameColumn]]) ? undefined : row.source[nameColumn]
     const isOwn = own.length > 0 && (!name || name.text === own[0]!.texts[nameColumn])
-    const summed = [
+    const possibleParts = [
       // Somebody who earns as much as others may have been taken for a total, see `unmarkTotals`.
       above,
       above.filter(({ isTotal }) => !isTotal),
       department,
     ]
     // The sum of the last person's rows alone is no total of several people.
-    const addsUpOthers = summed.some((others) => others.length > own.length && addsUpPeople(row, others))
+    const addsUpOthers = possibleParts.some((others) => others.length > own.length && addsUpPeople(row, others))
 
     if (isOwn && !addsUpOthers && addsUpOwnRows(row, own)) {
       // The person's own total: "张伟 | A1 | 1000", " | A2 | 2000", " | 小计 | 3000".
       own.push(row)
       continue
     }
-    above.push(row)
     // If the name is merged over several rows, even "合计" is the person's.
     const isMerged = isOwn && name?.isCopy
     if ((addsUpOthers || row.hasTotalWord) && !isMerged) {
       // The total of several people.
       row.isTotal = true
-      if (!name) unmarkTotals(above)
+      if (!name) unmarkTotals(row, above)
       // Without a word such as "合计", the row may pay a boss who earns as much: the office decides.
       else if (!row.hasTotalWord) people.push([row])
       own = []
       department = []
     } else {
       // A payment: the first of the next person, or a further one of the last.
-      if (name && !isOwn) people.push((own = []))
+      if (name && !isOwn) {
+        own = []
+        people.push(own)
+      }
       if (name || (isOwn && continues(row, own[0]!))) own.push(row)
       department.push(row)
     }
+    above.push(row)
   }
   return people
 }
 
-/** "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": if the last row adds up all others, 老康 is no total. */
-function unmarkTotals(rows: PayRow[]) {
-  const others = rows.slice(0, -1)
-  if (addsUpPeople(rows.at(-1)!, others)) for (const row of others) row.isTotal = false
+/** "小顾 1500", "小崔 1500", "老康 3000", "合计 6000": if a total adds up everybody above, 老康 is no total. */
+function unmarkTotals(total: PayRow, above: PayRow[]) {
+  if (addsUpPeople(total, above)) for (const row of above) row.isTotal = false
 }
 
 /** Whether a row adds up several people. "合计" may be missing, and somebody may have signed in its place. */

@@ -82,7 +82,7 @@ function joinTables(all: PaidTable[]) {
   const isRepeated = (title: string) => columns.filter((other) => other.title === title).length > 1
   const texts = columns.map(({ title, caption }) => (caption && isRepeated(title) ? `${caption} · ${title}` : title))
   const titles = numberRepeated(texts)
-  /** Returns the title of a column of the first table: if it isn't certain what this table pays, the office is asked. */
+  /** Returns the title of a column of the first table. */
   const titleOf = (column?: number) => titles[columns.findIndex(({ indexes }) => indexes[0] === column)] ?? ''
   const [first] = tables
   return {
@@ -110,6 +110,7 @@ function chooseTables(all: PaidTable[]) {
   // Other tables are added if they have further people: the office then learns that these aren't paid.
   const paidPeople = new Set(certain.flatMap(({ people }) => people))
   const hasFurtherPeople = ({ people }: PaidTable) => people.some((name) => !paidPeople.has(name))
+  // The columns of the first table are those found. An unclear one comes first, so that the office is asked.
   const tables = isUnclear ? [...others, ...certain] : [...certain, ...others.filter(hasFurtherPeople)]
   return { tables, isPaidTwice, staysApart: isUnclear || isPaidTwice }
 }

@@ -18,9 +18,15 @@ export const patterns = {
   otherPeople:
     /联系|负责|主管|领导|经理|主任|[组班店]长|介绍|推荐|担保|代领|审核|制表|搭档|徒弟|客户|家长|学[员生]|股东/,
 
-  /** The net pay, unless `otherPay` matches, too: "本月实发工资", "到手", but not "实发课时". */
-  net: /(实[发领拿]|实际发放?|净发|到手)(总?(工资|薪|金额)|课?酬|劳务费|[合小]计|[总数额款]*(?!\p{Script=Han}))|实付工资/u,
-  netInEnglish: /^net(pay|salary|wages?)|take-?home/i,
+  /** The net pay, unless `otherPay` matches, too. */
+  net: [
+    // "本月实发工资", "到手合计"
+    /(实[发领拿]|实际发放?|净发|到手)(总?(工资|薪|金额)|课?酬|劳务费|[合小]计)/,
+    // "实发", "实发总额（元）", but not "实发课时"
+    /(实[发领拿]|实际发放?|净发|到手)[总数额款]*(?!\p{Script=Han})/u,
+    /实付工资/,
+    /^net(pay|salary|wages?)|take-?home/i,
+  ],
   /** The net pay if no other amount follows: "应付工资", "实得". But "应发工资" is always the gross pay, unlike "应发合计". */
   netIfLast: [
     // "应付工资", "11月工资"

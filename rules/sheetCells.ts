@@ -44,7 +44,10 @@ export interface FilledCell {
   fullTitle?: string
 }
 
-/** A row of the spreadsheet, or a part of it: the other cells are undefined. */
+/**
+ * A row of the spreadsheet, or a part of it: the other cells are undefined. The index of a cell is its `column`, but in a
+ * `Table` or `PaySheet` that of its title.
+ */
 export type Row = (FilledCell | undefined)[]
 
 /** Returns the rows of a spreadsheet as far as they have texts. Merged texts are repeated in each row. */
