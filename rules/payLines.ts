@@ -158,15 +158,8 @@ function addsUpOwnRows(total: PayRow, own: PayRow[]) {
   if (!total.pay || !(saysTotal(total.source) || isShortest)) return false
 
   // The total of a single payment may be that of a department.
-  const payments = parts.filter(({ pay }) => pay)
-  if (payments.length)
-    return (
-      payments.length > 1 &&
-      isRoundedSum(
-        total.pay,
-        payments.map(({ pay }) => pay),
-      )
-    )
+  const payments = parts.flatMap(({ pay }) => pay || [])
+  if (payments.length) return payments.length > 1 && isRoundedSum(total.pay, payments)
   // If only the total has a net pay, it must add up the other amounts.
   const sums = total.source.flatMap((cell, column) => {
     const amounts = parts.flatMap(({ source }) => source[column]?.amount || [])
@@ -176,8 +169,7 @@ function addsUpOwnRows(total: PayRow, own: PayRow[]) {
 }
 
 /** Whether an amount is the sum of others, each of which may have been rounded to whole yuan. */
-const isRoundedSum = (sum: number, amounts: (number | undefined)[]) =>
-  Math.abs(sumOf(amounts) - sum) < amounts.length * 0.51
+const isRoundedSum = (sum: number, amounts: number[]) => Math.abs(sumOf(amounts) - sum) < amounts.length * 0.51
 
 /** Returns the cells of a person's total, without those that differ between the person's rows. */
 function sharedCells(total: PayRow, rows: PayRow[]) {

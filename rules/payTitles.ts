@@ -54,9 +54,8 @@ function titleOf(block: Row[], column: number) {
   const title = headings[lowest]
   // A text that begins above the first column describes the whole table, and not this column.
   const first = Math.min(...block.map((row) => row.findIndex(Boolean)))
-  const texts = headings
-    .slice(0, Math.max(lowest, 0))
-    .flatMap((heading) => (heading && heading.column > first ? heading.text : []))
+  const above = headings.slice(0, lowest)
+  const texts = above.flatMap((heading) => (heading && heading.column > first ? heading.text : []))
   return title && { ...title, fullTitle: [...new Set([...texts, title.text])].join(' · ') }
 }
 
