@@ -93,11 +93,11 @@ export const getColleaguesSheet = query(
   },
 )
 
-const ofTeam = recordGuard(payroll, 'payId', supervisor)
+const payrollOfTeam = recordGuard(payroll, 'payId', supervisor)
 const isRead = (ifRead: 'Y' | 'N') => (ifRead === 'Y' ? isNotNull : isNull)(payslip.readDate)
 
 export const getItemList = query(
-  ofTeam,
+  payrollOfTeam,
   { ifSend: fields.yesNoOrBoth, ifRead: fields.yesNoOrBoth, ...fields.paging },
   async ({ db, record }, { ifSend, ifRead, page, rows }) => {
     const matches = and(
@@ -124,14 +124,14 @@ export const getItemList = query(
   },
 )
 
-const line = recordGuard(payslip, 'itemId', supervisor)
+const slipOfTeam = recordGuard(payslip, 'itemId', supervisor)
 
 /** The whole payslip, without marking it as read. */
-export const getItemInfo = query(line, {}, ({ db, record }) => wholeSlip(db, record))
+export const getItemInfo = query(slipOfTeam, {}, ({ db, record }) => wholeSlip(db, record))
 
 const recalled = { ifSend: 'N', readDate: null } as const
 
-export const send = command(line, {}, async ({ db, team, record }) => {
+export const send = command(slipOfTeam, {}, async ({ db, team, record }) => {
   const { itemId, payId } = record
   const userId = record.userId ?? (await findNewMembers(db, payId)).get(itemId)
   if (!userId)
@@ -141,13 +141,13 @@ export const send = command(line, {}, async ({ db, team, record }) => {
   return saved(null, '发送成功')
 })
 
-export const recallSend = command(line, {}, async ({ db, record }) => {
+export const recallSend = command(slipOfTeam, {}, async ({ db, record }) => {
   await db.update(payslip).set(recalled).where(eq(payslip.itemId, record.itemId))
   return saved(null, '撤回成功')
 })
 
 /** Sends all payslips except those without a current member, and tells how many these are. */
-export const sendAll = command(ofTeam, {}, async ({ db, record: { payId, teamId } }) => {
+export const sendAll = command(payrollOfTeam, {}, async ({ db, record: { payId, teamId } }) => {
   for (const [itemId, userId] of await findNewMembers(db, payId))
     await db.update(payslip).set({ userId }).where(eq(payslip.itemId, itemId))
   const unsent = and(eq(payslip.payId, payId), eq(payslip.ifSend, 'N'))
@@ -165,7 +165,7 @@ export const sendAll = command(ofTeam, {}, async ({ db, record: { payId, teamId 
   return saved(null, `发送成功${remark}`)
 })
 
-export const recallSendAll = command(ofTeam, {}, async ({ db, record }) => {
+export const recallSendAll = command(payrollOfTeam, {}, async ({ db, record }) => {
   const taken = await db
     .update(payslip)
     .set(recalled)
@@ -175,7 +175,7 @@ export const recallSendAll = command(ofTeam, {}, async ({ db, record }) => {
   return saved(null, '撤回成功')
 })
 
-export const noticeAllNoRead = command(ofTeam, {}, async ({ db, record }) => {
+export const noticeAllNoRead = command(payrollOfTeam, {}, async ({ db, record }) => {
   requireNotices()
   const unread = await db
     .select({ userId: sql<string>`${payslip.userId}::text` })
