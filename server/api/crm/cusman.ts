@@ -1,9 +1,9 @@
 import { and, count, desc, eq, isNull, or } from 'drizzle-orm'
 import * as v from 'valibot'
-import { command, deleted, type Guard, overwrite, query, saved } from '../../calls/endpoint'
+import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
-import { anyMember, isSupervisor, recordGuard, type Membership } from '../../calls/guards'
-import { refuseGone, refuseAccess } from '../../calls/refusal'
+import { anyMember, isSupervisor, recordGuard, stricterGuard, type Membership } from '../../calls/guards'
+import { refuseGone } from '../../calls/refusal'
 import type { Database } from '../../database'
 import { orEmpty } from '../../database/sqlText'
 import { visibleTo, maySeeRecord } from '../../domain/crm/records'
@@ -11,18 +11,12 @@ import { crmContact, crmRecord } from '../../tables/crm'
 
 type Contact = typeof crmContact.$inferSelect
 
-const owned = recordGuard(crmContact, 'manId')
 /** Members see the contacts of customers and leads that they may see, and contacts that belong to none. */
-const reader: typeof owned = {
-  ...owned,
-  who: 'member who sees the record',
-  async admit(db, call, body) {
-    const found = await owned.admit(db, call, body)
-    const { cusId } = found.record
-    if (cusId && !(await maySeeRecord(db, found, { cusId }))) refuseAccess()
-    return found
-  },
-}
+const reader = stricterGuard(
+  recordGuard(crmContact, 'manId'),
+  'member who sees the record',
+  ({ record: { cusId }, ...membership }, db) => !cusId || maySeeRecord(db, membership, { cusId }),
+)
 
 /** Admits supervisors, the contact's writer, and the salesperson of its customer or lead. */
 async function mayChange(db: Database, membership: Membership, { editorId, cusId }: Contact) {
@@ -31,15 +25,11 @@ async function mayChange(db: Database, membership: Membership, { editorId, cusId
   return !!cusId && (await db.$count(crmRecord, and(eq(crmRecord.cusId, cusId), eq(crmRecord.salesId, userId)))) > 0
 }
 
-const editor: Guard<typeof owned.fields, Membership & { record: Contact }> = {
-  ...owned,
-  who: 'writer of the contact, or salesperson of its record',
-  async admit(db, call, body) {
-    const found = await reader.admit(db, call, body)
-    if (!(await mayChange(db, found, found.record))) refuseAccess()
-    return found
-  },
-}
+const editor = stricterGuard(
+  reader,
+  'writer of the contact, or salesperson of its record',
+  ({ record, ...membership }, db) => mayChange(db, membership, record),
+)
 
 /** Contacts visible to the caller, newest first: all, or those of one customer or lead. */
 export const getList = query(
