@@ -1,7 +1,7 @@
 import { and, gte, is, lt, or, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import { toSnakeCase } from 'drizzle-orm/casing'
 import { PgCustomColumn, type PgColumn } from 'drizzle-orm/pg-core'
-import { ignoredInSearches, searchTerms } from '../../rules/phones'
+import { ignoredInSearches, searchTerms } from '../../rules/searching'
 
 /**
  * Condition: one of the texts contains `part`, in upper or lower case, whatever blanks and hyphens both have. Also finds
