@@ -11,7 +11,7 @@ import { cashRecord } from '../tables/cash'
 import { comment } from '../tables/comments'
 import { storedFile } from '../tables/files'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
-import { removeIncompleteUploads } from '../external/storage'
+import { removeIncompleteUploads } from '../external/diskStorage'
 import { deleteUnusedFiles } from './files'
 import { recountTotals } from '../database/runningTotals'
 

@@ -2,7 +2,8 @@ import { setTimeout } from 'node:timers/promises'
 import { afterEach, expect, test, vi } from 'vitest'
 import { settings } from '../settings'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
-import { readStoredFile, storeFile, signUpload } from './storage'
+import { readStoredFile, storeFile } from './storage'
+import { signUpload } from './uploadForm'
 
 const { server, signIn } = await openTestServer()
 const bucket = { host: 'https://bucket.example', accessId: 'id', accessSecret: 'secret', region: '' }
