@@ -124,7 +124,10 @@ test('somebody outside the team can enter fifty leads a day, and a member any nu
   }
   expect(await enter(outsider)).toEqual(['提交成功'])
   const another = { teamId, cusName: '再来一家', salesId: sun.userId }
-  expect((await outsider('/crm/lead/createFromExternal', another)).msg).toBe('您今天提交的信息太多了，请明天再试')
+  for (const form of [another, { ...another, cusName: `展会${outsider.userId}-1` }]) {
+    const { msg } = await outsider('/crm/lead/createFromExternal', form)
+    expect(msg, 'also if there is such a lead').toBe('您今天提交的信息太多了，请明天再试')
+  }
   expect(await enter(sun)).toEqual(['提交成功'])
   expect((await sun('/crm/lead/createFromExternal', another)).msg).toBe('提交成功')
 })
@@ -134,9 +137,12 @@ test('somebody outside the team can compare a hundred phone numbers a day with i
   const mobile = '13711113333'
   await create(sun, 'lead', { mobile })
   const check = async (caller: Caller) => (await caller('/crm/lead/checkRepeat', { teamId, mobile })).msg
-  const enter = async () => (await outsider('/crm/lead/createFromExternal', { teamId, cusName: '甲', mobile })).msg
+  const enter = async (more = {}) =>
+    (await outsider('/crm/lead/createFromExternal', { teamId, cusName: '甲', mobile, ...more })).msg
   for (let n = 1; n <= 50; n++) expect([await check(outsider), await enter()]).toEqual(Array(2).fill('线索信息重复'))
-  expect([await check(outsider), await enter()]).toEqual(Array(2).fill('您今天提交的信息太多了，请明天再试'))
+  const replies = [await check(outsider), await enter(), await enter({ mobile: '13700001111' })]
+  expect(replies).toEqual(Array(3).fill('您今天提交的信息太多了，请明天再试'))
+  expect(await enter({ ifCheckRepeat: 'N' }), 'after the question').toBe('提交成功')
   for (let n = 1; n <= 101; n++) expect(await check(sun)).toBe('线索信息重复')
 })
 
@@ -192,8 +198,11 @@ test('a public pool that is off takes no records, and shows its old ones when it
   expect((await lin('/crm/lead/getInfo', { cusId })).state).toBe('noPermit')
   const claim = { cusIds: cusId, salesId: sun.userId }
   expect((await zhao('/crm/lead/claim', claim)).msg).toBe('公海线索未开启')
-  const own = await create(sun, 'lead')
+  const mobile = '13711114444'
+  const own = await create(sun, 'lead', { mobile })
   expect((await sun('/crm/lead/sendBack', { cusId: own })).msg).toBe('公海线索未开启')
+  const { msg } = await sun('/crm/lead/createFromExternal', { teamId, cusName: '扫码来的', mobile, ifPublic: 'Y' })
+  expect(msg, 'doesn’t tell that the number is known').toBe('公海线索未开启')
   await pool('Y')
   expect((await sun('/crm/lead/getInfo', { cusId })).obj).toMatchObject({ ifPublic: 'Y', ifEdit: 'N' })
 })

@@ -53,11 +53,17 @@ export const createFromExternal = command(
     const isMember = and(isInTeam(team.teamId), eq(teamMember.userId, inviterId))
     const salesId = (await db.$count(teamMember, isMember)) ? inviterId : team.adminId
     const origin = { ifPublic: ifPublic || ('N' as const), creatorId: userId, inviterId: salesId }
+    // Members may pass their phone around at a fair, where all visitors enter themselves as leads.
+    const isLimited = member?.ifValue !== 'Y'
+    if (isLimited && form.ifCheckRepeat !== 'N') await useCheck(db, call)
+    if (isLimited) await useAllowance(db, call)
     const outcome = await createRecord(db, team, 'lead', { ...form, salesId }, origin)
     const { cusId } = outcome.obj
-    // Members may pass their phone around at a fair, where all visitors enter themselves as leads.
-    if (member?.ifValue !== 'Y') await (cusId ? useAllowance : useCheck)(db, call)
-    if (!cusId) return outcome
+    if (!cusId) {
+      // Nothing was saved: the person is asked about a similar lead first.
+      if (isLimited) await useAllowance(db, call, -1)
+      return outcome
+    }
     if (origin.ifPublic === 'N') {
       const page = `/crm/lead/info?cusId=${cusId}&teamId=${team.teamId}`
       await notify(db, [salesId], { text: `您收到一条新线索：${form.cusName}`, page })

@@ -258,14 +258,17 @@ interface Origin {
 export async function createRecord(db: Database, team: Team, kind: RecordKind, form: Form, origin: Origin) {
   if (!form.cusName) refuse('请输入名称', 'cusName')
   if (kind === 'cus' && !form.cusNo) refuse('请输入编号', 'cusNo')
-  const duplicate = form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, form)
-  if (duplicate) return duplicateQuestion(duplicate, kind)
-
   const isPublic = origin.ifPublic === 'Y'
   const salesId = isPublic ? null : (form.salesId ?? origin.creatorId)
   if (isPublic) requirePool(team, kind)
   if (salesId) await requireMember(db, team, salesId)
   const { cusName = '', ...row } = await asRow(db, team, kind, form)
+
+  // Checks after this search would let people outside the team find out phone numbers without a limit: refused calls
+  // don't count.
+  const duplicate = form.ifCheckRepeat === 'N' ? undefined : await findDuplicateValues(db, team, kind, form)
+  if (duplicate) return duplicateQuestion(duplicate, kind)
+
   const [created] = await db
     .insert(crmRecord)
     .values({ ...row, ...origin, cusName, salesId, teamId: team.teamId, ifCus: kind === 'cus' ? 'Y' : 'N' })
