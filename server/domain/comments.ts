@@ -1,4 +1,4 @@
-import { and, asc, eq, getTableColumns, inArray, lt, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
+import { and, asc, eq, getTableColumns, inArray, isNull, lt, sql, type SQL, type SQLWrapper } from 'drizzle-orm'
 import * as v from 'valibot'
 import { saved } from '../calls/endpoint'
 import * as fields from '../calls/fields'
@@ -148,14 +148,17 @@ type Content = v.InferOutput<v.ObjectSchema<typeof commentContent, undefined>>
 /** A document and the author of a comment on it, who may be from outside the team. */
 type Commented = Omit<FoundDocument, 'member'> & { member: Member | Pick<Member, 'userId' | 'userName'> }
 
-/** The author of a comment with their name in the team; people outside the team have the name of their account. */
+/**
+ * The author of a comment: current members as such, former ones with only their name in the team, and other people with
+ * the name of their account.
+ */
 export async function callerAsAuthor(db: Database, { userId, member }: { userId: string; member: Member | null }) {
-  if (member) return member
+  if (member) return member.ifValue === 'Y' ? member : { userId, userName: member.userName }
   const [person] = await db.select({ userName: account.userName }).from(account).where(eq(account.userId, userId))
   return { userId, userName: person!.userName }
 }
 
-/** Saves a comment, and notifies the people whom it mentions. The reply names those who may not see the document. */
+/** Saves a comment, and notifies the people whom it mentions. The reply names those who get no notice. */
 export async function addComment(db: Database, found: Commented, { detail, fileId, fileName }: Content) {
   if (!detail.trim() && !fileId) refuse('请输入评论内容')
   const { team, member, docType, docId, kind, document } = found
@@ -165,23 +168,32 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
     .values({ teamId: team.teamId, docType, docId, userId: member.userId, detail, fileId, fileName })
   const where = kind.title ? `“${kind.title(document)}”的评论` : '评论'
   const notice = { text: `${member.userName}在${where}中提到了你：${detail.trim()}`, page: kind.page(document) }
-  const { userIds, unreachable } = await peopleMentioned(db, found, detail)
+  const { userIds, unreachable, outsiders } = await peopleMentioned(db, found, detail)
   await notify(db, userIds, notice)
-  return saved(null, unreachable.length ? `评论成功，但${unreachable.join('、')}看不到这条记录` : '评论成功')
+  const problems = [
+    { names: unreachable, problem: '看不到这条记录' },
+    { names: outsiders, problem: '收不到通知' },
+  ].flatMap(({ names, problem }) => (names.length ? names.join('、') + problem : []))
+  // People outside the team mustn't find out who belongs to it.
+  return saved(null, 'role' in member && problems.length ? `评论成功，但${problems.join('，')}` : '评论成功')
 }
 
 /**
- * Returns the people whom a comment mentions, without its author, and the names of those who may not see the document.
- * Some kinds of documents also define groups, such as "@所有未读人员 " for all who haven't read a notice.
+ * Returns the people whom a comment mentions, without its author, and the names of those who get no notice: members who
+ * may not see the document (`unreachable`), and people outside the team (`outsiders`). Some kinds of documents also
+ * define groups, such as "@所有未读人员 " for all who haven't read a notice.
  */
-async function peopleMentioned(db: Database, { team, member, kind, document }: Commented, detail: string) {
-  // Without the names of the author and of former members, "@张三丰" would reach 张三.
+async function peopleMentioned(db: Database, found: Commented, detail: string) {
+  const { team, member, kind, document } = found
+  // Without the names of the author, former members and outsiders, "@张三丰" would reach 张三.
   const known = await db
     .select()
     .from(teamMember)
     .where(and(eq(teamMember.teamId, team.teamId), sql`strpos(${detail}, '@' || ${teamMember.userName}) > 0`))
   const groups = Object.entries(kind.groups ?? {})
-  const names = namesAfterAt(detail, [...known.map(({ userName }) => userName), ...groups.map(([name]) => name)])
+  const ownNames = [...known.map(({ userName }) => userName), ...groups.map(([name]) => name)]
+  const outsiders = (await outsidersOn(db, found)).filter((name) => !ownNames.includes(name))
+  const names = namesAfterAt(detail, [...ownNames, ...outsiders])
   const userIds = new Set<string>()
   for (const [name, find] of groups) {
     if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
@@ -194,8 +206,23 @@ async function peopleMentioned(db: Database, { team, member, kind, document }: C
     if (userIds.has(one.userId)) unreachable.delete(one.userName)
   }
   userIds.delete(member.userId)
-  // People outside the team mustn't find out who belongs to it.
-  return { userIds: [...userIds], unreachable: 'role' in member ? [...unreachable] : [] }
+  return {
+    userIds: [...userIds],
+    unreachable: [...unreachable],
+    outsiders: outsiders.filter((name) => names.has(name)),
+  }
+}
+
+/** Names of the people outside the team who have written the document or commented on it. */
+async function outsidersOn(db: Database, { kind, docId, document }: Commented) {
+  const commenters = await db
+    .selectDistinct({ userName: account.userName })
+    .from(comment)
+    .innerJoin(account, eq(account.userId, comment.userId))
+    .leftJoin(teamMember, and(eq(teamMember.teamId, comment.teamId), eq(teamMember.userId, comment.userId)))
+    .where(and(eq(comment.docId, docId), isNull(teamMember.userId)))
+  const names = commenters.map(({ userName }) => userName)
+  return [...new Set(kind.authorName ? [...names, kind.authorName(document)] : names)]
 }
 
 /**

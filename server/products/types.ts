@@ -33,6 +33,8 @@ export interface DocumentKind<Row = any> {
   id: string
   /** Whether the member may see the document. If this is left out, every member of the team may. */
   maySee?(db: Database, membership: Membership, document: Row): boolean | Promise<boolean>
+  /** Name that the document shows for its author, if people outside the team can write it. */
+  authorName?(document: Row): string
   /** The document's title in notices. */
   title?(document: Row): string
   /** Address of the page that shows the document. */

@@ -63,12 +63,18 @@ test('people outside the team can fill in a form, but only its managers set the 
   expect(obj).toMatchObject({ recStatus: '已做', recNo: 1 })
   expect(await valuesOf(lin, recId)).toMatchObject({ title: '婚礼蛋糕', score: '1' })
 
-  const comment = { recId, detail: '@孙芒种 几点能取？' }
+  const comment = { recId, detail: '@孙芒种 @客人 几点能取？' }
   expect((await outsider('/form/recReply/create', comment)).msg, 'reveals no names').toBe('评论成功')
-  expect((await lin('/form/recReply/create', comment)).msg).toBe('评论成功，但孙芒种看不到这条记录')
+  expect((await lin('/form/recReply/create', comment)).msg).toBe('评论成功，但孙芒种看不到这条记录，客人收不到通知')
   const { replyList } = (await lin('/form/rec/getInfo', { recId })).obj
   expect(replyList).toMatchObject([comment, comment].map(({ detail }) => ({ detail })))
   expect((await sun('/form/recReply/delete', { replyId: replyList[0].replyId })).state).toBe('noPermit')
+
+  const ofZhou = await fillIn(zhou, formId, { title: '喜糖' })
+  await lin('/form/user/setUnValue', { teamId, userId: zhou.userId })
+  const { msg } = await zhou('/form/recReply/create', { ...comment, recId: ofZhou })
+  expect(msg, 'reveals no names to a former member').toBe('评论成功')
+  await lin('/form/user/setValue', { teamId, userId: zhou.userId })
 })
 
 test('each record has a number of its own, even if several are sent at once or the last one is deleted', async () => {

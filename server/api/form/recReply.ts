@@ -11,6 +11,7 @@ import { formRecord } from '../../tables/form'
 const kind = documentKind(formRecord, 'recId', {
   maySee: async (db, { member }, record) =>
     (await formAndRecordRights(db, record, { userId: member.userId, member })).rights.mayRead,
+  authorName: ({ creatorUserName }) => creatorUserName,
   page: ({ recId, teamId }) => `/form/rec/info?recId=${recId}&teamId=${teamId}`,
 })
 

@@ -128,6 +128,17 @@ test('people with a task’s link can read it and comment, and members of the te
   expect((await testServer.stranger('/proj/task/getFullInfo', { taskId })).state).toBe('sessionTimeout')
 })
 
+test('people outside the team can mention whoever is responsible for a task, and get no notice when they are answered', async () => {
+  const { taskId } = await start('客户的装修', [zhao])
+  sentMessages.length = 0
+  const { mentionList } = await ask(outsider, 'task/getFullInfo', { taskId })
+  expect(mentionList.map(({ userName }: { userName: string }) => userName)).toEqual(['孙芒种', '赵立春'])
+  const comment = async (caller: Caller, detail: string) => (await caller('/proj/reply/create', { taskId, detail })).msg
+  expect(await comment(outsider, '@孙芒种 几点来？')).toBe('评论成功')
+  expect(await comment(zhou, '@郑新来 三点')).toBe('评论成功，但郑新来收不到通知')
+  expect(sentMessages.map(({ to }) => to)).toEqual(['孙芒种'])
+})
+
 test('copies of projects and templates are complete, and stay when the original is deleted', async () => {
   const { projectId, taskId } = await start('样板房', [zhou])
   await ask(sun, 'bill/create', { taskId, billName: '量尺寸' })

@@ -17,6 +17,7 @@ import {
   includesPerson,
   isTeamMember,
   mayEditTask,
+  mentionableFromOutside,
   setLastEdit,
   projectReaderInTeam,
   requireProjectAccess,
@@ -82,6 +83,8 @@ export const getFullInfo = query(taskVisitor, commentPaging, async ({ db, record
       billList,
       replyList: await commentsOn(db, [taskId], beforeReplyId),
     },
+    /** For people outside the team: the only members whom they can mention in a comment. */
+    mentionList: isTeamMember(visitor) ? undefined : await mentionableFromOutside(db, record),
     permit: {
       ifCanEdit: (await mayEditTask(db, visitor, record)) ? ('Y' as const) : ('N' as const),
       ifMember: isTeamMember(visitor) ? ('Y' as const) : ('N' as const),

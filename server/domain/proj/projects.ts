@@ -175,6 +175,13 @@ export async function userIdsWithAccessAmong(
   return people.map(({ userId }) => userId).filter((userId) => mayOpenProject(found, userId))
 }
 
+/** Members whom people outside the team can mention: those responsible for the task, and those of the project. */
+export async function mentionableFromOutside(db: Database, task: Task) {
+  const { memberUserIds } = (await findProject(db, task.projectId))!
+  const userIds = new Set([task.ownerUserId, ...task.memberUserIds, ...memberUserIds])
+  return currentMembersAmong(db, task.teamId, [...userIds])
+}
+
 /**
  * Records the latest change in a project. Skips this if another call has locked the project: waiting could end in a
  * deadlock, and that call records a newer change anyway.
