@@ -100,9 +100,15 @@ test('the net amount of a part isn’t the net pay', () => {
 
 test('titles that are repeated further down keep the headings above the first ones', () => {
   const titles = ['姓名', '岗位', '平日', '休息日', '实发']
-  const cells = [['', '', '加班', '', ''], titles, ['张伟', '师傅', 3, 8, 5000], titles, ['李娜', '店长', 0, 6, 4000]]
+  const cells = [
+    ['', '', '加班（单位：时）', '', ''],
+    titles,
+    ['张伟', '师傅', 3, 8, 5000],
+    titles,
+    ['李娜', '店长', 0, 6, 4000],
+  ]
   expect(read(cells, [wide(2, 2, 0)])).toMatchObject({
-    titles: ['姓名', '岗位', '加班 · 平日', '加班 · 休息日', '实发'],
+    titles: ['姓名', '岗位', '加班（单位：时） · 平日', '加班（单位：时） · 休息日', '实发'],
     rows: [
       ['张伟', '师傅', '3', '8', '5000'],
       ['李娜', '店长', '0', '6', '4000'],
@@ -431,7 +437,7 @@ const hourly = [
 test.each([
   ['hourly workers below', [...staff, ...hourly]],
   ['hourly workers beside them', beside(staff, [['临时工工资'], ...hourly])],
-  ['their piecework', [...staff, ['姓名', '件数', '工资'], ...staff.slice(1).map(([name]) => [name, 100, 2000])]],
+  ['their piecework', [...staff, ['姓名', '件数', '工资'], ...staff.slice(1).map(([name]) => [name, 100, 6000])]],
 ])('the office chooses the staff’s net pay if only the table of %s has a known title', (_, cells) => {
   const sheet = read(cells)
   expect(sheet.found).toEqual({ userNameField: '姓名', payAmtField: '' })
@@ -480,13 +486,14 @@ test('the office chooses the month if people are paid in several', () => {
     ['张伟', month],
     ['李娜', month + 10],
   ])
-  // Somebody has joined in November.
-  const sheet = read(beside([...months[0]!, ['', '']], [...months[1]!, ['王芳', 31]]))
+  // Two people have joined in November.
+  const sheet = read(beside([...months[0]!, ['', ''], ['', '']], [...months[1]!, ['王芳', 31], ['赵六', 41]]))
   expect(sheet.found).toEqual({ userNameField: '姓名', payAmtField: '' })
   expect(paymentsOf(sheet, { userNameField: '姓名', payAmtField: '11月 · 实发' })).toEqual({
     张伟: '11',
     李娜: '21',
     王芳: '31',
+    赵六: '41',
   })
 })
 
@@ -501,7 +508,12 @@ test.each<[string, string, Cell[], Cell[]]>([
   ['a later supplement for last month', '', ['应发', '实发工资', '上月补发', '合计'], [5300, 5000, 300, 5300]],
   ['last month’s net pay', '实发工资', ['应发', '实发工资', '上月实发', '差额'], [5300, 5000, 4800, 200]],
   ['the company’s costs', '实发工资', ['应发', '实发工资', '公司社保', '人工成本'], [5300, 5000, 900, 5900]],
-  ['cash and a transfer', '应付工资', ['应发', '应付工资', '其中：现金', '其中：转账'], [5300, 5000, 2000, 3000]],
+  [
+    'cash and a transfer',
+    '应付工资',
+    ['应发', '应付工资', '其中：现金', '其中：转账（建行）'],
+    [5300, 5000, 2000, 3000],
+  ],
   ['its parts to the right', '实发工资', ['实发工资', '底薪', '提成'], [5000, 4000, 1000]],
   ['a rounded amount after it', '', ['应发', '实发工资', '取整'], [5300, 4999.6, 5000]],
   ['a loan from the company', '', ['应发', '实发工资', '还公司借款', '到账'], [5300, 5000, 1000, 4000]],
@@ -536,8 +548,8 @@ test('the column of net amounts is found even if it is still empty', () => {
 })
 
 test.each([
-  [['姓名', '应发合计', '个税', '实发合计'], '姓名', '实发合计'],
-  [['*姓名（必填）', '户名', '税前工资', '税后工资'], '*姓名（必填）', '税后工资'],
+  [['姓名', '应发合计', '个税', '实发合计（含奖金）'], '姓名', '实发合计（含奖金）'],
+  [['户名', '*姓名（必填）', '税前工资', '税后工资'], '*姓名（必填）', '税后工资'],
   [['姓名', '应发工资', '打卡工资'], '姓名', ''],
   [['姓名', '考核实得分', '净工资', '电话'], '姓名', '净工资'],
   [['户名', '本月实发工资', '上月实发工资'], '户名', '本月实发工资'],

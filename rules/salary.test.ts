@@ -92,10 +92,10 @@ test('totals and lines without an amount pay nobody', () => {
   const rows = [
     ['数据汇总组', '张伟', '5000'],
     ['', '李娜', ''],
+    ['', '', '5000'],
     ['', '合 计', '5000'],
     ['生产部小计', '2人', '5000'],
     ['合计金额', '伍仟元整', '5000'],
-    ['', '', '5000'],
     ['', '制表人：王芳', ''],
   ]
   const sheet = read([['部门', '姓名', '实发'], ...rows])
@@ -120,7 +120,7 @@ test('a name is matched only if it is unique among the members and in the sheet'
 
 const staff = ['张伟', '李娜', '王芳', '赵立春', '孙强', '周敏', '吴霜', '郑洁', '钱多']
 test.each([
-  ['all people above', [5000, 4000, 3000.005, 3000.005, 15000.01], [4]],
+  ['all people above', [5000, 4000, 3000.01, 3000.01, 15000.01], [4]],
   ['hidden people, too', [5000, 4000, { hidden: 3000 }, 2000, 14000], [4]],
   ['each department', [5000, 4000.5, 9000.5, 3000, 2000, 2000, 1000, 8000, 17000.5], [2, 7, 8]],
   ['everybody, and the boss earns as much as the others', [5000, 4000, 9000, 18000], [2, 3]],
@@ -228,10 +228,10 @@ test.each([
       ['李娜', 'A1', 4000],
       ['张伟', 'A1', 1000],
       ['', 'A2', 2000],
-      ['', '', 3000],
+      ['', '', 3001],
     ],
     [],
-    ['3000.00'],
+    ['3001.00'],
   ],
   [
     'a total that only the remark names',
