@@ -77,13 +77,15 @@ export async function otherMemberIdsAmong(db: Database, { team, member }: Member
   return people.map(({ userId }) => userId).filter((userId) => userId !== member.userId)
 }
 
+/** Condition for the administrator and the supervisors. */
+export const isSupervisorIn = ({ adminId }: Team) => or(eq(teamMember.userId, adminId), eq(teamMember.role, '主管'))
+
 /** Ids of the administrator and the supervisors, without the caller. */
-export async function otherSupervisorIds(db: Database, { team: { teamId, adminId }, member }: Membership) {
-  const isSupervisor = or(eq(teamMember.userId, adminId), eq(teamMember.role, '主管'))
+export async function otherSupervisorIds(db: Database, { team, member }: Membership) {
   const found = await db
     .select({ userId: teamMember.userId })
     .from(teamMember)
-    .where(and(isInTeam(teamId), ne(teamMember.userId, member.userId), isSupervisor))
+    .where(and(isInTeam(team.teamId), ne(teamMember.userId, member.userId), isSupervisorIn(team)))
   return found.map(({ userId }) => userId)
 }
 

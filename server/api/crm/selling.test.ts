@@ -122,6 +122,50 @@ test('a reminder needs a text and a future time, and only its owner and supervis
   expect((await zhao('/crm/remind/delete', { remindId })).state).toBe('noPermit')
 })
 
+test('coming reminders go to the customer’s new salesperson, unless their owner can still open what they are about', async () => {
+  const cusId = await createCustomer(sun)
+  const { opptId } = (await sun('/crm/oppt/create', { cusId, opptName: '茶歇' })).obj
+  const { opptId: ofZhao } = (await zhao('/crm/oppt/create', { cusId, opptName: '年会' })).obj
+  const add = async (caller: Caller, detail: string, docType = 'cus', docId = cusId) => {
+    const remindDate = `${addDays(today(), 3)} 09:00`
+    return (await caller('/crm/remind/create', { teamId, docType, docId, detail, remindDate })).obj.remindId as string
+  }
+  await add(sun, '回访')
+  await add(sun, '别家的', 'cus', await createCustomer(sun))
+  await add(sun, '自己的商机', 'oppt', opptId)
+  await add(sun, '别人的商机', 'oppt', ofZhao)
+  await add(zhao, '主管的')
+  await sun('/crm/remind/setFinish', { remindId: await add(sun, '做完了') })
+  const sent = await add(sun, '提醒过')
+  await testServer.db.update(reminder).set({ ifNoticed: 'Y' }).where(eq(reminder.remindId, sent))
+  const whose = async () => {
+    const found = await testServer.db.select().from(reminder).where(eq(reminder.teamId, teamId))
+    const of = ({ userId }: Caller) => found.flatMap((each) => (each.userId === userId ? each.detail : [])).sort()
+    return { sun: of(sun), zhou: of(zhou), zhao: of(zhao) }
+  }
+  const before = await whose()
+
+  await lin('/crm/cus/updateSales', { teamId, cusIds: cusId, salesId: zhou.userId })
+  const moved = ['回访', '别人的商机']
+  const handedOver = {
+    sun: before.sun.filter((detail) => !moved.includes(detail)),
+    zhou: [...before.zhou, ...moved].sort(),
+    zhao: before.zhao,
+  }
+  expect(await whose()).toEqual(handedOver)
+
+  // Everybody can open what is in the public pool.
+  await zhou('/crm/cus/sendBack', { teamId, cusIds: cusId })
+  expect(await whose()).toEqual(handedOver)
+  await lin('/crm/user/updatePermitUserIds', { teamId, userId: zhou.userId, permitUserIds: sun.userId })
+  await sun('/crm/cus/claim', { teamId, cusIds: cusId })
+  expect(await whose(), 'zhou may see sun’s customers').toEqual(handedOver)
+  await lin('/crm/user/updatePermitUserIds', { teamId, userId: zhou.userId, permitUserIds: '' })
+  await sun('/crm/cus/sendBack', { teamId, cusIds: cusId })
+  await sun('/crm/cus/claim', { teamId, cusIds: cusId })
+  expect(await whose()).toEqual(before)
+})
+
 describe('reminders that are due', () => {
   const { db } = testServer
   const later = `${addDays(today(), 1)} 09:00`

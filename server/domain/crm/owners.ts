@@ -7,6 +7,7 @@ import { crmClaim, crmRecord, type CrmRecord } from '../../tables/crm'
 import { crmAct } from '../../tables/crmDeals'
 import { requireMember } from '../members'
 import { settingsOf } from '../teamRecord'
+import { handOverReminders } from './reminders'
 
 const pools = {
   cus: { open: 'ifEnablePublicCus', free: 'ifFreeClainCus' },
@@ -44,6 +45,7 @@ export async function assignRecords(db: Database, team: Team, records: readonly 
     .set({ salesId, ifPublic: 'N', ownedSince: sql`current_date` })
     .where(inArray(crmRecord.cusId, given))
   await addClaims(db, team, given, salesId)
+  await handOverReminders(db, team, given, salesId)
 }
 
 /** Adds a new salesperson to each record's history. The records themselves stay unchanged. */

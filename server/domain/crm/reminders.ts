@@ -1,6 +1,6 @@
-import { and, asc, desc, eq, exists, inArray, isNotNull, not, sql, type SQL } from 'drizzle-orm'
+import { and, asc, desc, eq, exists, inArray, isNotNull, ne, not, notInArray, or, sql, type SQL } from 'drizzle-orm'
 import { formatDate, dateWithWeekday } from '../../../rules/dates'
-import type { Membership } from '../../calls/guards'
+import type { Membership, Team } from '../../calls/guards'
 import { runInQueue } from '../../calls/queues'
 import type { Database } from '../../database'
 import type { Paging } from '../../database/paging'
@@ -12,7 +12,7 @@ import { crmOppt, reminder } from '../../tables/crmDeals'
 import { team as teams, teamMember } from '../../tables/teams'
 import { unsentNotice } from '../../tables/unsentNotices'
 import { logFailure } from '../../log'
-import { isInTeam } from '../members'
+import { isInTeam, isSupervisorIn } from '../members'
 import { excerpt } from '../noticeTexts'
 
 /** Groups reminders by the day on which they are due, each group with its own order. */
@@ -138,6 +138,40 @@ async function passOnReminders(db: Database) {
     .set({ userId: sql`${left.salesId}` })
     .from(left)
     .where(and(eq(reminder.remindId, left.remindId), isNotNull(left.salesId)))
+}
+
+/**
+ * Gives coming reminders about these customers and leads to their new salesperson. People who can still open what the
+ * reminder is about keep theirs: supervisors, colleagues with access to the salesperson's records, and participants of
+ * the opportunity.
+ */
+export async function handOverReminders(db: Database, team: Team, cusIds: string[], salesId: string) {
+  const seesSalesperson = sql`${teamMember.permitUserIds} @> ${JSON.stringify([salesId])}::jsonb`
+  const seers = db
+    .select({ userId: teamMember.userId })
+    .from(teamMember)
+    .where(and(isInTeam(team.teamId), or(isSupervisorIn(team), seesSalesperson)))
+  const opportunities = db
+    .select({ opptId: crmOppt.opptId })
+    .from(crmOppt)
+    .where(
+      and(
+        inArray(crmOppt.cusId, cusIds),
+        ne(crmOppt.ownerId, reminder.userId),
+        sql`not ${crmOppt.joinerIds} @> to_jsonb(${reminder.userId}::text)`,
+      ),
+    )
+  await db
+    .update(reminder)
+    .set({ userId: salesId })
+    .where(
+      and(
+        or(inArray(reminder.docId, cusIds), inArray(reminder.docId, opportunities)),
+        eq(reminder.ifNoticed, 'N'),
+        eq(reminder.ifFinish, 'N'),
+        notInArray(reminder.userId, seers),
+      ),
+    )
 }
 
 interface ReminderNotice {
