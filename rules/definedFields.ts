@@ -1,3 +1,5 @@
+import { isDate } from './dates'
+
 /** A field that a team has defined itself, for its forms or records. All values are stored as text. */
 export interface DefinedField {
   fieldId: string
@@ -97,8 +99,8 @@ export const fieldKind = ({ fieldType }: Pick<DefinedField, 'fieldType'>) =>
 export const hasOptions = (field: Pick<DefinedField, 'fieldType'>) => ['choice', 'choices'].includes(fieldKind(field))
 
 /**
- * Returns the value as people read it. A value stored before the field asked for a time is only a date: it gets
- * "00:00".
+ * Returns the value as people read it. A value stored before the field asked for a time may be only a date: it gets
+ * "00:00". Any other text stays as it is.
  */
 export const shownValue = (field: Pick<DefinedField, 'fieldType'>, value: string) =>
-  fieldKind(field) === 'time' && value && !value.includes(' ') ? `${value} 00:00` : value
+  fieldKind(field) === 'time' && isDate(value) ? `${value} 00:00` : value

@@ -4,15 +4,19 @@ import { formatDate } from '@/rules/dates'
 const patterns = { year: 'YYYY', month: 'YYYY-MM', day: 'YYYY-MM-DD', minute: 'YYYY-MM-DD HH:mm' }
 export type DateUnit = keyof typeof patterns
 
+/** Whether the text is a date. It may be any other text if a team's date field was a text field before. */
+export function isOnWheels(text: string, unit: DateUnit) {
+  const known = formatDate(text, patterns[unit])
+  return !!known && text.startsWith(known)
+}
+
 /**
  * Returns what each wheel shows for a date: ["2024", "03", "07"]. If `text` is no date, the wheels show today or, with
  * minutes, the next full hour.
  */
 export function toWheels(text: string, unit: DateUnit, now: string | Date = new Date()): string[] {
-  const known = formatDate(text, patterns[unit])
-  const isKnown = known && text.startsWith(known)
   const nextStart = unit === 'minute' ? dayjs(now).add(1, 'hour').startOf('hour') : dayjs(now)
-  const moment = isKnown ? formatDate(text, patterns.minute) : nextStart.format(patterns.minute)
+  const moment = isOnWheels(text, unit) ? formatDate(text, patterns.minute) : nextStart.format(patterns.minute)
   const [year, month, day, hour, minute] = moment.split(/\D/) as [string, string, string, string, string]
   return [year, month, day, hour, minute === '00' ? '00' : '30'].slice(0, patterns[unit].split(/\W/).length)
 }
