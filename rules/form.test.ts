@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import {
   isValidFormula,
   problemWithFields,
+  resultsOfAddedFormulas,
   revealingFormulas,
   withFormulas,
   withFormulasForViewer,
@@ -29,6 +30,16 @@ test.each([
 test('a formula may use the result of another one further down', () => {
   const fields = [formula('total', '合计', '金额+10'), formula('sum', '金额', '单价*2'), number('price', '单价')]
   expect(withFormulas(fields, { price: '3' })).toMatchObject({ total: '16', sum: '6' })
+})
+
+test.each([
+  ['the result of an older formula', { price: '3', old: '100' }, { total: '106', sum: '6' }],
+  ['a number typed before its field became a formula', { price: '3', sum: '7' }, { total: '7' }],
+  ['no numbers', { name: '蛋糕' }, {}],
+])('added formulas respect what a record has already: %s', (_, saved, expected) => {
+  const added = [formula('total', '合计', '金额+原价'), formula('sum', '金额', '单价*2')]
+  const fields = [...added, number('price', '单价'), formula('old', '原价', '单价*5')]
+  expect(resultsOfAddedFormulas(fields, ['total', 'sum'], saved)).toEqual(expected)
 })
 
 test('a formula with a hidden number keeps its stored result until another of its numbers changes', () => {

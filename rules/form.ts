@@ -106,6 +106,29 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
   return values
 }
 
+/** Ids of the formulas that a changed form has and its former version didn't. */
+export const findAddedFormulas = (before: readonly DefinedField[], after: readonly DefinedField[]) =>
+  after
+    .filter((field) => isCalculated(field) && !before.some((one) => one.fieldId === field.fieldId && isCalculated(one)))
+    .map(({ fieldId }) => fieldId)
+
+/**
+ * Results of formulas that were added after a record was saved. Results that the record has already count as they are,
+ * even if their formulas have changed since. So do numbers that were typed before their field became a formula.
+ */
+export function resultsOfAddedFormulas(
+  fields: readonly DefinedField[],
+  added: readonly string[],
+  saved: Readonly<Record<string, string>>,
+) {
+  const isMissing = (field: DefinedField) => added.includes(field.fieldId) && !saved[field.fieldId]
+  const asSaved = (field: DefinedField) =>
+    isCalculated(field) && !isMissing(field) ? { ...field, fieldType: '数字框' } : field
+  const calculated = fields.map(asSaved).filter(isCalculated)
+  const values = withFormulas(fields.map(asSaved), saved)
+  return Object.fromEntries(calculated.flatMap(({ fieldId }) => (values[fieldId] ? [[fieldId, values[fieldId]]] : [])))
+}
+
 /**
  * Like `withFormulas`, for a person who may not read all values of a saved record: `visible` has those that they may
  * read. A formula with a hidden number can't be calculated for them: it keeps its result from `visible`, or becomes

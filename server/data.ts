@@ -2,6 +2,7 @@ import { lt, sql } from 'drizzle-orm'
 import { openDatabase, type Database } from './database'
 import { sendDailyReports } from './domain/dailyReports'
 import { sendReminders } from './domain/crm/reminders'
+import { calculateWaitingRecords } from './domain/form/addedFormulas'
 import { addDemoCompanies } from './demo'
 import { forgetOldAllowances } from './calls/allowance'
 import { forgetOldPasswordTries } from './calls/passwordTries'
@@ -35,7 +36,7 @@ export async function openServerData(location?: Parameters<typeof openDatabase>[
   return { db, secret, close }
 }
 
-/** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up. */
+/** Starts the work that is repeated every few minutes: reminders, daily reports, cleaning up, unfinished work. */
 export function startScheduledJobs({ db }: ServerData) {
   const run = (work: (db: Database) => Promise<unknown>) =>
     work(db).catch((error) => logFailure('reminders or cleanup failed', error))
@@ -47,6 +48,7 @@ export function startScheduledJobs({ db }: ServerData) {
   regularly(tidy, 10)
   regularly(sendReminders, 1)
   regularly(deliverNotices, 1)
+  regularly(calculateWaitingRecords, 1)
 }
 
 async function tidyDaily(db: Database) {

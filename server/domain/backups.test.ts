@@ -90,6 +90,7 @@ test('backups include every table, except these, whose rows belong to no team', 
   expect(tableNamesWithoutTeam.sort()).toEqual([
     'account',
     'account_login',
+    'added_formula',
     'answered_form',
     'company',
     'exam_score',

@@ -57,6 +57,18 @@ export const formRecord = pgTable(
   ],
 )
 
+/**
+ * Formulas that were added to a form with records, until all of these have the results; see
+ * server/domain/form/addedFormulas.ts.
+ */
+export const addedFormula = pgTable('added_formula', {
+  taskId: primaryId(),
+  formId: id().notNull(),
+  fieldIds: jsonb().$type<string[]>().notNull(),
+  /** The newest record that is still to be calculated; records are taken from the newest to the oldest. */
+  recNo: integer().notNull(),
+})
+
 /** A message to people who have filled in a form. */
 export const formNotice = pgTable(
   'form_notice',

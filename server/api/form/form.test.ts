@@ -1,7 +1,7 @@
 import { eq, inArray } from 'drizzle-orm'
 import { expect, test } from 'vitest'
 import { randomSecretId } from '../../randomIds'
-import { formRecord } from '../../tables/form'
+import { addedFormula, formRecord } from '../../tables/form'
 import { storedFile } from '../../tables/files'
 import { openSampleTeam, teamIdOfProduct, type Caller } from '../../testing/server'
 
@@ -213,6 +213,31 @@ test('the report counts only the records that match the filter', async () => {
     ['口味', ['甜', 2], ['咸', 1]],
     ['合计', ['数量', 5.5], ['双倍', 11]],
   ])
+})
+
+test('a new formula is calculated for earlier records, too, but a changed one only for later ones', async () => {
+  const before = fieldList.filter(({ fieldId }) => fieldId !== 'double')
+  const form = await design({ fieldList: before })
+  const recId = await fillIn(sun, form.formId, { title: '第一个', qty: '1' })
+  const { db } = testServer
+  const [first] = await db.select().from(formRecord).where(eq(formRecord.recId, recId))
+  const others = Array.from({ length: 60 }, (_, index) => ({
+    ...{ ...first!, recId: String(BigInt(recId) + BigInt(index + 1)), recNo: -index },
+    fieldValues: { title: '蛋糕', qty: '2' },
+  }))
+  await db.insert(formRecord).values(others)
+  const sum = async () => {
+    const { obj } = await lin('/form/rec/getReport', { formId: form.formId })
+    return obj.at(-1).data.find(({ text }: { text: string }) => text === '双倍').value
+  }
+  const useFormula = (fieldData: string) =>
+    lin('/form/form/update', { ...form, fieldList: [field('double', '公式框', { fieldData }), ...before] })
+  await useFormula('数量*2')
+  await expect.poll(sum).toBe(242)
+  await useFormula('数量*3')
+  await fillIn(sun, form.formId, { title: '后来的', qty: '100' })
+  expect(await sum()).toBe(542)
+  expect(await db.$count(addedFormula), 'work left').toBe(0)
 })
 
 test('records keep a replaced status or option, unless the person says that it was renamed', async () => {

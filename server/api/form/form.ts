@@ -9,6 +9,7 @@ import { refuse } from '../../calls/refusal'
 import { isWithinDemoLimits } from '../../calls/samplePeople'
 import type { Database } from '../../database'
 import { randomSharedRecordId } from '../../randomIds'
+import { calculateAddedFormulas } from '../../domain/form/addedFormulas'
 import { formAdministrator, formVisitor, rightsOn, type CustomForm, type Visitor } from '../../domain/form/records'
 import { fieldDefinitionsSchema, replacedOptions, withId } from '../../domain/definedFields'
 import { requirePastOrPresentMembers } from '../../domain/flow/steps'
@@ -171,6 +172,7 @@ export const update = overwrite(
     )
     if (question) return question
     await db.update(customForm).set(changed).where(eq(customForm.formId, record.formId))
+    await calculateAddedFormulas(db, record, changed.fieldList)
     return saved()
   },
 )
