@@ -165,6 +165,35 @@ test('a record keeps a ticked option that its form no longer has, until somebody
   }
 })
 
+test('a text stays in a field that now asks for a date and time, until somebody chooses one', async () => {
+  const manager = await app.phone()
+  await manager.signIn('林小满')
+  const { ask, teamOf } = await openSamples(manager)
+  const teamId = teamOf('form')
+  const { userId: ownerUserId } = (await ask('/form/my/getSysInfo', { teamId })).obj.sysTeamUser
+  const formWith = (fieldType: string) => ({
+    ...{ teamId, formName: '送蛋糕', ownerUserId },
+    fieldList: [{ fieldId: 'at', fieldName: '送货时间', fieldType, fieldData: '' }],
+  })
+  const { formId } = (await ask('/form/form/create', formWith('单行框'))).obj
+  const valueList = [{ fieldId: 'at', value: '下午3点' }]
+  const { recId } = (await ask('/form/rec/create', { formId, creatorUserName: '林小满', valueList })).obj
+  await ask('/form/form/update', { formId, ...formWith('日期时间框') })
+  const stored = async () => (await ask('/form/rec/getInfo', { recId })).obj.valueList[0].value
+  const edit = () => manager.open(`/form/rec/edit?${new URLSearchParams({ teamId, formId, recId })}`)
+  await edit()
+  await manager.sees('下午3点')
+  await manager.tap('提交')
+  await manager.sees('保存成功')
+  expect(await stored()).toBe('下午3点')
+  await edit()
+  await manager.tap('下午3点')
+  await manager.tap('确定')
+  await manager.tap('提交')
+  await manager.sees('保存成功')
+  expect(await stored()).toMatch(/^\d{4}-\d\d-\d\d \d\d:00$/)
+})
+
 test('a long text takes three lines in the wide table, and as many as it needs on paper', async () => {
   const manager = await app.phone({ viewport: { width: 844, height: 390 } })
   await manager.signIn('林小满')
