@@ -1,5 +1,6 @@
 import type { Route } from 'playwright'
 import { beforeAll, expect, test } from 'vitest'
+import { today } from '../rules/dates'
 import { startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
 
@@ -314,4 +315,34 @@ test('goods that aren’t ticked for a parcel can be shipped later', async () =>
   await lin.tap('发货')
   await lin.sees('草莓奶油蛋糕')
   expect(await lin.page.locator('.page:not(.under)').innerText()).not.toContain('吐司')
+})
+
+test('without orders and cards, old sales still add up, and goods that were disabled for the online shop can be enabled', async () => {
+  const { tap, sees, page } = lin
+  await ask('/vip/charge/create', { cusId, chargeType: 'amt', chargeAmt: '100', recAmt: '100' })
+  const prodId = (await samples.find('vip', 'prod/getList', 'prodId', { prodName: '吐司' }))!.prodId
+  const itemList = [{ prodId, qty: '1', stdPrice: '50' }]
+  const sale = { cusId, bizType: 'amt', ifSo: 'Y', saleDate: today(), freightAmt: '8', lessChargeAmt: '30', itemList }
+  const { saleId } = (await ask('/vip/sale/create', sale)).obj
+  await ask('/vip/prod/updateIfValue', { prodIds: prodId, ifValue: 'N' })
+  for (const flag of ['So', 'AmtCard']) await ask(`/vip/team/setUnEnable${flag}`)
+
+  const shown = (text: RegExp) => expect.poll(() => page.locator('.page:not(.under)').innerText()).toMatch(text)
+  await lin.open(`/vip/sale/infoamt?saleId=${saleId}&teamId=${teamId}`)
+  await shown(/运费\s+8\.00\s+折扣\s+0\.00\s+储值卡\s+30\.00\s+现金支付\s+0\.00\s+欠款\s+28\.00/)
+  await tap('编辑')
+  await shown(/加:运费\s+8\.00/)
+  await tap('储值卡')
+  await fillPopup('扣储值卡', '0')
+  await sees('欠款:58.00元')
+  await tap('储值卡')
+  await fillPopup('扣储值卡', '58')
+  await tap('保存')
+  await sees('保存成功')
+
+  await lin.open(`/vip/prod/main?teamId=${teamId}`)
+  await page.locator('.record', { hasText: '吐司' }).getByRole('button', { name: '更多' }).click()
+  await tap('启用')
+  await expect.poll(async () => (await ask('/vip/prod/getInfo', { prodId })).obj.ifValue).toBe('Y')
+  for (const flag of ['So', 'AmtCard']) await ask(`/vip/team/setEnable${flag}`)
 })
