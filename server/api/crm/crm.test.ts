@@ -79,7 +79,12 @@ test.each([
 
 test('a landline number is found with and without its hyphen, and nobody enters it again without a warning', async () => {
   const search = async (keyword: string) => (await lin('/crm/cus/getList', { teamId, keyword })).obj.list
-  const first = await create(lin, 'cus', { cusNo: '1-11', cusName: '滨江31-201', tel: '0571-87654321' })
+  const first = await create(lin, 'cus', {
+    cusNo: '1-11',
+    cusName: '滨江31-201',
+    manName: '张三',
+    tel: '0571-87654321',
+  })
   const second = await create(lin, 'cus', { cusName: '没有横线', tel: '057187651234' })
   expect(await search('057187654321')).toMatchObject([{ cusId: first }])
   expect(await search('0571 8765-1234')).toMatchObject([{ cusId: second }])
@@ -88,6 +93,8 @@ test('a landline number is found with and without its hyphen, and nobody enters 
 
   const checked = { teamId, cusNo: '11-1', cusName: '滨江3-1201', tel: '057187654321' }
   expect((await lin('/crm/cus/checkRepeat', checked)).obj, 'other numbers in it').toEqual({ tel: checked.tel })
+  const namesake = { teamId, cusName: '滨江3-1201', manName: '张三' }
+  expect((await lin('/crm/cus/checkRepeat', namesake)).obj, 'same contact of another customer').toEqual({})
 })
 
 test('guessing a lead’s name reveals neither its number nor its contact, and a similar lead can still be saved', async () => {

@@ -222,11 +222,11 @@ export async function findDuplicateValues(
       ),
     )
     .limit(100)
-  const isRepeated = (name: keyof Identity) => {
-    const variants = sent[name] ? bracketVariants(comparable(name, sent[name])) : []
-    return found.some((other) => variants.includes(comparable(name, other[name])))
-  }
-  const repeated = (Object.keys(identifyingFields) as (keyof Identity)[]).filter(isRepeated)
+  const isShared = (name: keyof Identity, other: Required<Identity>) =>
+    !!sent[name] && bracketVariants(comparable(name, sent[name])).includes(comparable(name, other[name]))
+  const duplicates = found.filter((other) => known.some((name) => isShared(name, other)))
+  const names = Object.keys(identifyingFields) as (keyof Identity)[]
+  const repeated = names.filter((name) => duplicates.some((other) => isShared(name, other)))
   return repeated.length ? (Object.fromEntries(repeated.map((name) => [name, sent[name]])) as Identity) : undefined
 }
 
