@@ -291,9 +291,10 @@ test('sorting some categories leaves the others where they are; a category that 
   const cheese = await make('奶酪', cold)
   expect((await lin('/stock/cat/create', { teamId, catName: '第三级', pId: cheese })).state).toBe('error')
   await lin('/stock/cat/updateSort', { teamId, sortList: [{ catId: tools }, { catId: dry }] })
-  const names = async () =>
-    (await lin('/stock/cat/getTreeList', { teamId })).obj.map((each: { catName: string }) => each.catName)
+  const names = async (catName = '') =>
+    (await lin('/stock/cat/getTreeList', { teamId, catName })).obj.map((each: { catName: string }) => each.catName)
   expect(await names()).toEqual(['工具', '冷藏', '干货'])
+  expect(await names('冷 藏')).toEqual(['冷藏'])
 
   const filed = await add('马苏里拉', { catId: cheese })
   const found = (await lin('/stock/prod/getList', { teamId, catId: cold })).obj.list
