@@ -396,14 +396,23 @@ test('an invitation to customers opens above the home page of the CRM', async ()
 })
 
 test('a document opens in the phone’s own viewer', async () => {
-  await phone.restart(`filing/home/main?teamId=${(await findTeam('filing')).teamId}`)
+  const { sessionId, teamId } = await findTeam('filing')
+  await phone.restart(`filing/home/main?teamId=${teamId}`)
   await phone.tap('我的文件')
   await phone.tap('上传文件')
   const chooser = phone.page.waitForEvent('filechooser')
   await phone.tap('聊天文件')
   await (await chooser).setFiles({ name: '价格 100%.xlsx', mimeType: '', buffer: Buffer.from('PK') })
-  await phone.page.locator('.record', { hasText: '价格 100%.xlsx' }).click()
+  const row = phone.page.locator('.record', { hasText: '价格 100%.xlsx' })
+  await row.click()
   await expect.poll(() => phone.openedDocuments).toEqual(['价格 100%.xlsx'])
+
+  const search = { teamId, rootType: 'personal', keyword: '价格 100%' }
+  const { obj: found } = await server.post('/filing/file/getList', search, sessionId)
+  const { pathname } = new URL(found.list[0].fileUrl)
+  phone.loseReply(pathname)
+  await row.click()
+  await expect.poll(() => phone.openedDocuments.slice(1), 'without its name').toEqual([pathname.split('/').at(-1)])
 })
 
 test('payslips ask for their owner’s fingerprint each time they are opened', async () => {
