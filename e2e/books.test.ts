@@ -65,8 +65,13 @@ test('new books can begin a month earlier, and closing that month without vouche
   await phone.tap('反结账')
   await phone.tap('提前')
   await phone.sees(formatDate(monthStart(-1), 'YYYYMM'))
+  await goBack()
+  await phone.tap('结帐')
   await phone.page.getByRole('button', { name: '结账', exact: true }).click()
   await phone.sees(formatDate(monthStart(), 'YYYYMM'))
+  await phone.tap('反结账')
+  await phone.sees(/要提前一个月吗/)
+  await phone.tap('取消')
   await goBack()
 })
 

@@ -13,9 +13,11 @@ import { acctTotal } from '../../tables/totals'
 import { settingsOf } from '../../domain/teamRecord'
 
 export const getInfo = query(anyMember, {}, async ({ db, team }) => {
-  const nowPeriod = String(settingsOf(team).nowPeriod)
+  const settings = settingsOf(team)
+  const nowPeriod = String(settings.nowPeriod)
   const { teamId } = team
   return {
+    startPeriod: String(settings.startPeriod),
     nowPeriod,
     totalQty: await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)),
     unApproveQty: await countUnapproved(db, teamId, nowPeriod),
@@ -33,19 +35,20 @@ export const settleProfitLoss = command(permit('settle'), {}, async ({ db, team:
 export const settle = command(permit('settle'), {}, async ({ db, team: { teamId } }) => {
   const { startPeriod, nowPeriod } = await lockBooks(db, teamId)
   await refuseOutdatedBooks(db, teamId, nowPeriod)
+  const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
+  // If the first month has no vouchers, the books begin a month later instead. This undoes `settleBack`.
+  const beginsLater = isEmpty && nowPeriod === startPeriod
   const profit = await profitToCarry(db, teamId, nowPeriod)
   // Carrying the profit forward creates another voucher that needs approval, so this step comes before the approval.
   const steps = [
-    !isZero(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
+    !beginsLater && !isZero(profit) && `生成结转凭证（未结转损益${formatMoney(profit)}）`,
     (await countUnapproved(db, teamId, nowPeriod)) && '审批全部待审批凭证',
   ].filter(Boolean)
   if (steps.length) refuse(`请先${steps.join('，再')}`)
   // Refuse to close an empty month before its end: otherwise a second tap would close the new month, too.
   const nextPeriod = monthFrom(nowPeriod, 1)
-  const isEmpty = !(await db.$count(acctVoucher, vouchersOf(teamId, nowPeriod)))
   if (isEmpty && firstDayOf(nextPeriod) > today()) refuse('当前期间还没有凭证，要等期间结束后才能结账')
-  // If the first month has no vouchers, the books begin a month later instead. This undoes `settleBack`.
-  const proceedTo = isEmpty && nowPeriod === startPeriod ? setStartPeriod : setOpenPeriod
+  const proceedTo = beginsLater ? setStartPeriod : setOpenPeriod
   await proceedTo(db, teamId, nextPeriod)
   return saved(null, '结帐成功')
 })

@@ -109,6 +109,7 @@ test('statements are right to the cent while two months are booked, closed, reop
   expect(await profits(first)).toEqual(firstProfits)
   expect(await sheet(first)).toEqual(firstSheet)
   expect(await ask('settle/getInfo')).toEqual({
+    startPeriod: first,
     nowPeriod: first,
     totalQty: 11,
     unApproveQty: 11,
@@ -132,8 +133,9 @@ test('statements are right to the cent while two months are booked, closed, reop
   await ask('settle/settleBack')
   expect(await ask('settle/getInfo')).toMatchObject({ nowPeriod: periodOf(monthStart(-1)), totalQty: 0 })
   expect(await sheet(periodOf(monthStart(-1)))).toMatchObject({ 货币资金: '100000.00', 资产总计: '168000.00' })
+  await ask('acinit/update', { list: linesOf({ ...opening, 1002: 100800, 5001: -800 }) })
   await ask('settle/settle')
-  await ask('acinit/update', { list: linesOf(opening) })
+  await ask('acinit/update', { list: linesOf({ ...opening, 5001: 0 }) })
   const corrected = { vNo: 6, vDate: monthStart(), itemList: linesOf({ 560203: 5500, 1002: -5500 }, { deptId: shop }) }
   await expect(ask('voucher/update', { vId: rent, ...corrected })).rejects.toThrow('已审批')
   await ask('voucher/unApprove', { vId: rent })
