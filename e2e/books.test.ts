@@ -315,10 +315,19 @@ test('a phone renders all accounts or members only for paper', async () => {
     await hasLoaded()
     const isRendered = async () => (await page.getByText(last).count()) > 0
     expect(await isRendered(), last).toBe(false)
-    await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
-    expect(await isRendered(), last).toBe(true)
-    await page.evaluate(() => dispatchEvent(new Event('afterprint')))
-    await expect.poll(isRendered, { message: last }).toBe(false)
+    for (const sign of ['afterprint', 'click']) {
+      await page.evaluate(() => dispatchEvent(new Event('beforeprint')))
+      expect(await isRendered(), last).toBe(true)
+      const isRenderedAgain = page.evaluate(
+        async ([sign, last]) => {
+          dispatchEvent(new Event(sign))
+          await new Promise((done) => setTimeout(done))
+          return document.body.textContent!.includes(last)
+        },
+        [sign, last] as const,
+      )
+      expect(await isRenderedAgain, `${last} after "${sign}"`).toBe(false)
+    }
   }
 })
 

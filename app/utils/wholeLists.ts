@@ -1,8 +1,12 @@
 import { ref } from 'vue'
 
 const isPrinting = ref(false)
+const endPrinting = () => (isPrinting.value = false)
 window.addEventListener('beforeprint', () => (isPrinting.value = true))
-window.addEventListener('afterprint', () => (isPrinting.value = false))
+window.addEventListener('afterprint', endPrinting)
+// Some browsers never fire "afterprint", but a tap shows that printing has ended. The timeout keeps the tapped row until
+// the tap has been handled.
+window.addEventListener('click', () => isPrinting.value && setTimeout(endPrinting), { capture: true })
 
 /**
  * Tells whether a list of this length is rendered as a whole, and not only near the screen: at a computer, people copy
