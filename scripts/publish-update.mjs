@@ -1,6 +1,7 @@
 // Publishes the current code as an update for phones that have the app installed: npm run publish-update [-- <version>]
 import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs'
 import { join } from 'node:path'
+import { parseEnv } from 'node:util'
 import { installPackages } from './prepare.mjs'
 
 installPackages()
@@ -8,7 +9,12 @@ const { nextVersion } = await import('./nextVersion.mjs')
 const { buildPhoneApp, setting } = await import('./buildPhoneApp.mjs')
 const { packUpdate } = await import('./signUpdate.mjs')
 
-const folder = join(process.env.DATA_DIR || 'data', 'appUpgrade')
+/** The service's DATA_DIR, which the shell may lack. Phones would never find an update in another folder. */
+function readServiceFolder() {
+  const file = '/etc/dizi.env'
+  return existsSync(file) && parseEnv(readFileSync(file, 'utf8')).DATA_DIR
+}
+const folder = join(process.env.DATA_DIR || readServiceFolder() || 'data', 'appUpgrade')
 const versionFile = join(folder, 'appVersion.txt')
 const { version: released } = JSON.parse(readFileSync('rules/appPackage.json', 'utf8'))
 const { minVersion } = JSON.parse(readFileSync('rules/phonePlugins.json', 'utf8'))
@@ -41,5 +47,5 @@ for (const [name, content] of [
   renameSync(join(folder, `${name}.new`), join(folder, name))
 }
 console.log(
-  `Published ${version}: ${(packed.length / 1e6).toFixed(1)} MB, for phones whose app from the store is ${minVersion} or later`,
+  `Published ${version} in ${folder}: ${(packed.length / 1e6).toFixed(1)} MB, for phones whose app from the store is ${minVersion} or later`,
 )
