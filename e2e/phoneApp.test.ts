@@ -412,7 +412,9 @@ test('a document opens in the phone’s own viewer', async () => {
   const { pathname } = new URL(found.list[0].fileUrl)
   phone.loseReply(pathname)
   await row.click()
-  await expect.poll(() => phone.openedDocuments.slice(1), 'without its name').toEqual([pathname.split('/').at(-1)])
+  await expect
+    .poll(() => phone.openedDocuments.slice(1), { message: 'without its name' })
+    .toEqual([pathname.split('/').at(-1)])
 })
 
 test('payslips ask for their owner’s fingerprint each time they are opened', async () => {
