@@ -207,9 +207,14 @@ test('a long text takes three lines in the wide table, and as many as it needs o
   await ask('/form/rec/create', { formId, creatorUserName: '林小满', valueList })
   await manager.open(`/form/rec/main?${new URLSearchParams({ teamId, formId })}`)
   await manager.tap('横屏查看')
-  const cell = manager.page.getByRole('cell', { name: story })
-  const height = async () => (await cell.boundingBox())!.height
-  expect(await height()).toBeLessThan(80)
+  /** Lines of the text: those that show, and all. How many it has depends on the machine's fonts. */
+  const countLines = () =>
+    manager.page.getByRole('cell', { name: story }).evaluate(({ firstElementChild: text }) => {
+      const lineHeight = Number.parseFloat(getComputedStyle(text!).lineHeight)
+      return { shown: text!.clientHeight / lineHeight, all: text!.scrollHeight / lineHeight }
+    })
+  const { shown, all } = await countLines()
+  expect(shown).toBe(3)
   await manager.page.emulateMedia({ media: 'print' })
-  expect(await height()).toBeGreaterThan(200)
+  expect(await countLines()).toEqual({ shown: all, all })
 })
