@@ -67,8 +67,8 @@ test('of a stranger’s invented codes, 200 a minute reach WeChat, and other cal
   settings.wechat.phone = { appId: 'wx4', secret: 'hidden' }
   vi.stubGlobal('fetch', weChat)
   const log = vi.spyOn(console, 'error').mockReturnValue()
-  // All this happens in one minute, in which nobody has failed before.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 60_000 })
+  // All this happens in a past minute: the limit of a later one would be used up when other tests reach it.
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 3_600_000 })
   try {
     // Successful sign-ins don't count.
     for (let person = 0; person < 5; person++) expect((await signIn('right')).state).toBe('success')
