@@ -55,7 +55,7 @@ test.each([
 })
 
 test('a list is searched when its search box is left, but a tap on a row still opens that row', async () => {
-  await openGoods('lend')
+  const teamId = await openGoods('lend')
   const rows = top().locator('.record')
   const search = top().getByPlaceholder('搜索')
   await search.fill('投影')
@@ -67,6 +67,13 @@ test('a list is searched when its search box is left, but a tap on a row still o
   await rows.filter({ hasText: '裱花袋' }).click({ delay: 200 })
   await expect.poll(() => top().getByLabel('物品名称', { exact: true }).inputValue()).toBe('裱花袋')
   await lin.page.goBack()
+  await expect.poll(() => rows.allInnerTexts()).toEqual([expect.stringContaining('投影仪')])
+
+  await lin.open(`/lend/prod/pick?teamId=${teamId}`)
+  await search.fill('投影')
+  // This tap doesn't start the search yet: other goods could move under the finger, which may tap again.
+  await lin.page.getByRole('button', { name: '添加裱花袋' }).click()
+  await top().locator('.van-nav-bar__title').click()
   await expect.poll(() => rows.allInnerTexts()).toEqual([expect.stringContaining('投影仪')])
 })
 
