@@ -34,7 +34,8 @@ const secret = '秘密图纸'
 
 /** Uploads a file as the app does, and puts it into the folder. */
 async function upload(caller: Caller, folderId: string, fileName = `${secret}.txt`, content = 'abc') {
-  const { obj } = await caller('/ossUpload/getSignature', { teamId, fileName, fileSize: content.length })
+  const signed = { teamId, fileName, ownName: fileName, fileSize: content.length }
+  const { obj } = await caller('/ossUpload/getSignature', signed)
   const form = new FormData()
   const fields = { key: `${teamId}/${obj.fileId}`, policy: obj.policyBase64, signature: obj.signature }
   for (const [name, value] of Object.entries(fields)) form.append(name, value)
@@ -134,7 +135,9 @@ test('folders move with all that is in them, and never below themselves', async 
     expect((await call(sun, path, { folderId: outer, ...body })).msg).toMatch('其他成员的文件')
   }
 
-  const { fileUrl, fileName } = await ask(sun, 'file/getInfo', { fileId })
+  const fileName = '改名.txt'
+  await ask(sun, 'file/updateName', { fileId, fileName })
+  const { fileUrl } = await ask(sun, 'file/getInfo', { fileId })
   const open = async () => (await testServer.server.request(fileUrl)).status
   expect(await open()).toBe(200)
   const { headers } = await testServer.server.request(fileUrl)
