@@ -59,10 +59,11 @@ test.each(['浙江省 杭州市', '杭州市西湖区', '杭州市,西湖'])('�
   expect(list).toHaveLength(1)
 })
 
-test('a customer is found by a name with full-width digits, and by a phone number with blanks', async () => {
-  const cusId = await create(lin, 'cus', { cusName: '７天连锁酒店', mobile: '13700137000' })
-  for (const keyword of ['７天连锁酒店', '137 0013 7000']) {
-    expect((await lin('/crm/cus/getList', { teamId, keyword })).obj.list).toMatchObject([{ cusId }])
+test('a customer is found by a name with full-width digits, by any mark in it, and by a phone number with blanks', async () => {
+  const marks = '?*+^$|[]{}\\'
+  const cusId = await create(lin, 'cus', { cusName: `７天连锁酒店${marks}`, mobile: '13700137000' })
+  for (const keyword of ['７天连锁酒店', '137 0013 7000', ...marks]) {
+    expect((await lin('/crm/cus/getList', { teamId, keyword })).obj?.list, keyword).toMatchObject([{ cusId }])
   }
 })
 
