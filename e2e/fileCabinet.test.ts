@@ -1,4 +1,6 @@
-import { beforeAll, expect, test } from 'vitest'
+import { createServer } from 'node:http'
+import { beforeAll, expect, onTestFinished, test } from 'vitest'
+import { freePort } from '../scripts/freePort.mjs'
 import { startApp, type Phone } from './app'
 import { openSamples } from './samples'
 
@@ -163,12 +165,24 @@ test('the sign-in page says which uploads have failed because the session has ex
   await manager.sees('文件夹“合同草稿”有文件上传失败，请登录后重新上传')
 })
 
-test('a film that the browser can’t play is downloaded under its own name', async () => {
-  const accountant = await app.phone()
+/** Starts an object storage that accepts all uploads, and sends this content from every address. */
+async function startBucket(content: Buffer) {
+  const port = await freePort()
+  const bucket = createServer((request, reply) => {
+    reply.setHeader('access-control-allow-origin', '*')
+    request.resume().on('end', () => reply.end(content))
+  }).listen(port, '127.0.0.1')
+  onTestFinished(() => void bucket.close())
+  return `http://127.0.0.1:${port}`
+}
+
+test.each(['this server', 'object storage'])('an unplayable film in %s is saved under its name', async (place) => {
+  const film = { name: '仓库门口 监控.avi', mimeType: 'video/x-msvideo', buffer: Buffer.from('RIFF') }
+  const { phone } = place === 'this server' ? app : await startApp({ OSS_HOST: await startBucket(film.buffer) })
+  const accountant = await phone()
   await accountant.signIn('林小满')
   const { teamOf } = await openSamples(accountant)
   await accountant.open(`/cash/rec/edit_out?teamId=${teamOf('cash')}`)
-  const film = { name: '仓库门口 监控.avi', mimeType: 'video/x-msvideo', buffer: Buffer.from('RIFF') }
   accountant.page.once('filechooser', (chooser) => chooser.setFiles(film))
   await accountant.tap('附件')
   await accountant.tap('聊天文件')
