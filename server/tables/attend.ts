@@ -44,7 +44,7 @@ export const attendBuka = pgTable(
   (table) => [index('attend_buka_days').on(table.teamId, table.endDate)],
 )
 
-/** Days off that a team has set for a year. Without a row, weekends and public holidays apply. */
+/** Days off that a team has set for a year. Without a row, an earlier year's weekdays apply; see `daysOffOf`. */
 export const attendLeaveDay = pgTable(
   'attend_leave_day',
   {

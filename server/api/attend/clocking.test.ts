@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { datesBetween } from '../../../rules/dates'
 import { openSampleTeam, type Caller } from '../../testing/server'
 
 const { lin, sun, teamId } = await openSampleTeam('attend')
@@ -117,4 +118,38 @@ test('days off are the usual ones until the team changes them', async () => {
   expect(await daysOff(2025)).toEqual(['02-03'])
   // The holidays of 2031 haven't been announced, so they are calculated. Chinese New Year is on 23 January.
   expect(await daysOff(2031)).toEqual(expect.arrayContaining(['01-22', '01-23', '01-25', '04-05', '10-03']))
+})
+
+const weekday = (date: string) => new Date(date).getUTCDay()
+const isSaturday = (date: string) => weekday(date) === 6
+test.each<[does: string, isOff: (date: string, isUsuallyOff: boolean) => boolean, daysOff: string]>([
+  ['works on Saturdays', (date, isOff) => isOff && !isSaturday(date), '03-08 05-01 05-02'],
+  ['closes on Mondays instead of weekends', (date) => weekday(date) === 1, '03-09 05-01 05-02'],
+  [
+    'works on Saturdays since October',
+    (date, isOff) => isOff && !(isSaturday(date) && date > '2025-10'),
+    '03-08 05-01 05-02',
+  ],
+  [
+    'works every other Saturday',
+    (date, isOff) => isOff && !(isSaturday(date) && Number(date.slice(8)) % 2),
+    '03-07 03-08 05-01 05-02',
+  ],
+  ['closed on some other days', (date, isOff) => isOff || date.endsWith('-18'), '03-07 03-08 05-01 05-02'],
+])('a team that %s keeps these weekdays in the next year', async (_, isOff, expected) => {
+  const { teamId } = (await lin('/attend/team/create', { teamName: '新店' })).obj
+  const daysOff = async (year: number) => (await lin('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')
+  // Besides an ordinary weekend and Monday: a public holiday with its Saturday, and a Sunday that was declared a working day.
+  const checked = ['03-07', '03-08', '03-09', '05-01', '05-02', '09-20']
+  const checkedIn = async (year: number) =>
+    (await daysOff(year)).filter((day: string) => checked.includes(day)).join(' ')
+
+  const usual = await daysOff(2025)
+  const own = datesBetween('2025-01-01', '2025-12-31').filter((date) => isOff(date, usual.includes(date.slice(5))))
+  await lin('/attend/leaveday/update', { teamId, year: 2025, day: own.map((date) => date.slice(5)).join() })
+  expect(await checkedIn(2026)).toBe(expected)
+  await lin('/attend/leaveday/setDefault', { teamId, year: 2026 })
+  expect(await checkedIn(2026)).toBe('03-07 03-08 05-01 05-02')
+  // The year after keeps the usual days, too.
+  expect(await daysOff(2027)).toEqual(expect.arrayContaining(['03-06', '03-07']))
 })

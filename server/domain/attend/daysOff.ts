@@ -1,28 +1,39 @@
 import chineseDays from 'chinese-days'
-import { and, eq, inArray } from 'drizzle-orm'
+import { desc, eq } from 'drizzle-orm'
 import { addDays, datesBetween, weekdayName } from '../../../rules/dates'
 import type { Database } from '../../database'
 import { attendLeaveDay } from '../../tables/attend'
 
-const usual = new Map<number, string>()
+const calendars = new Map<string, string>()
 
-/** Weekends and public holidays as "MM-DD", joined by commas. Weekends that were declared working days are left out. */
-export function officialDaysOff(year: number) {
-  if (!usual.has(year)) usual.set(year, findDaysOff(year).join())
-  return usual.get(year)!
+/**
+ * Weekends and public holidays as "MM-DD", joined by commas. Weekends that were declared working days are left out. In
+ * `changedWeekdays`, such as ["周六"], a team works on weekends and rests on other days.
+ */
+export function officialDaysOff(year: number, changedWeekdays: readonly string[] = []) {
+  const key = [year, ...changedWeekdays].join()
+  if (!calendars.has(key)) calendars.set(key, findDaysOff(year, changedWeekdays).join())
+  return calendars.get(key)!
 }
 
-function findDaysOff(year: number) {
-  const [first, last] = [`${year}-01-01`, `${year}-12-31`]
-  // The government announces holidays and working weekends late in the year before. Until then, weekends and the
-  // holidays fixed by law are days off.
-  const isAnnounced = chineseDays.getHolidaysInRange(first, last, false).length > 0
-  const holidays = isAnnounced ? [] : lawfulHolidays(year)
-  const isOff = (date: string) =>
-    isAnnounced ? chineseDays.isHoliday(date) : ['周六', '周日'].includes(weekdayName(date)) || holidays.includes(date)
-  return datesBetween(first, last)
+const isWeekend = (date: string) => ['周六', '周日'].includes(weekdayName(date))
+
+function findDaysOff(year: number, changedWeekdays: readonly string[]) {
+  const holidays = holidaysOf(year)
+  const isOff = (date: string) => {
+    if (holidays.includes(date)) return true
+    return changedWeekdays.includes(weekdayName(date)) ? !isWeekend(date) : chineseDays.isHoliday(date)
+  }
+  return datesBetween(`${year}-01-01`, `${year}-12-31`)
     .filter(isOff)
     .map((date) => date.slice(5))
+}
+
+function holidaysOf(year: number) {
+  // The government announces holidays and working weekends late in the year before. Until then, weekends and the
+  // holidays fixed by law are days off.
+  const announced = chineseDays.getHolidaysInRange(`${year}-01-01`, `${year}-12-31`, false)
+  return announced.length ? announced : lawfulHolidays(year)
 }
 
 function lawfulHolidays(year: number) {
@@ -35,16 +46,43 @@ function lawfulHolidays(year: number) {
   ]
 }
 
-/** The team's days off in these years, as "YYYY-MM-DD". */
-export async function daysOffInYears(db: Database, teamId: string, years: readonly number[]) {
-  const changed = await db
+/**
+ * Returns the weekdays on which a team works or rests unlike others. Only the year's last three months count: many teams
+ * begin to mark their days in the middle of a year.
+ */
+function findChangedWeekdays(year: number, daysOff: readonly string[]) {
+  const usual = officialDaysOff(year).split(',')
+  const changed = datesBetween(`${year}-10-01`, `${year}-12-31`)
+    .filter((date) => daysOff.includes(date.slice(5)) !== usual.includes(date.slice(5)))
+    .map(weekdayName)
+  // Ten of the 13 weeks must differ: many companies work only every other Saturday, or only before a busy holiday.
+  return [...new Set(changed)].filter((name) => changed.filter((each) => each === name).length >= 10)
+}
+
+/**
+ * Returns a function that finds the team's days off in a year, as "MM-DD" joined by commas. A year for which the team has
+ * set nothing keeps the weekdays of the latest earlier one.
+ */
+export async function daysOffOf(db: Database, teamId: string) {
+  const own = await db
     .select()
     .from(attendLeaveDay)
-    .where(and(eq(attendLeaveDay.teamId, teamId), inArray(attendLeaveDay.year, [...years])))
-  const daysOf = (year: number) => changed.find((each) => each.year === year)?.day ?? officialDaysOff(year)
+    .where(eq(attendLeaveDay.teamId, teamId))
+    .orderBy(desc(attendLeaveDay.year))
+  return (year: number) => {
+    const latest = own.find((each) => each.year <= year)
+    if (!latest || latest.day === null) return officialDaysOff(year)
+    if (latest.year === year) return latest.day
+    return officialDaysOff(year, findChangedWeekdays(latest.year, latest.day.split(',')))
+  }
+}
+
+/** The team's days off in these years, as "YYYY-MM-DD". */
+export async function daysOffInYears(db: Database, teamId: string, years: readonly number[]) {
+  const daysOff = await daysOffOf(db, teamId)
   return new Set(
     years.flatMap((year) =>
-      daysOf(year)
+      daysOff(year)
         .split(',')
         .map((day) => `${year}-${day}`),
     ),
