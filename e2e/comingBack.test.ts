@@ -76,6 +76,29 @@ test('a page below a form shows the new month only once the phone is online', as
   await phone.sees(formatDate(today(), 'MM月'))
 })
 
+test('yesterday’s sales never show as today’s, not even while the server can’t be reached', async () => {
+  const { page } = phone
+  const sales = page.locator('.page:not(.under) .sales b')
+  await page.clock.setSystemTime(evening)
+  await phone.open(home('vip'))
+  await phone.sees(/\d\.\d\d$/)
+  const isUnreachable = (isSo: boolean) =>
+    isSo
+      ? page.route('**/vip/report/getTodayInfo', (route) => route.abort())
+      : page.unroute('**/vip/report/getTodayInfo')
+  await isUnreachable(true)
+  await phone.open(home('vip'))
+  await phone.hasLoaded()
+  expect(await sales.innerText(), 'on the same evening').toMatch(/\d/)
+  await page.clock.fastForward(12 * 3_600_000)
+  await page.clock.runFor(10_000)
+  expect(await sales.innerText(), 'on a page left open').toBe('—')
+  await phone.open(home('vip'))
+  await phone.hasLoaded()
+  expect(await sales.innerText(), 'on a new page').toBe('—')
+  await isUnreachable(false)
+})
+
 test('an empty form that stays open overnight gets the new date, a form with input keeps the old one', async () => {
   const { page } = phone
   const forms = [

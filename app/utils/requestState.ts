@@ -5,6 +5,7 @@
  */
 
 import { onUnmounted, shallowReactive, watchEffect } from 'vue'
+import { today } from '@/rules/dates'
 import { HandledError } from '../shell/handledError'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
@@ -105,6 +106,8 @@ interface RefreshHandlers {
   begin(isFirst: boolean): Promise<unknown>
   refresh(): Promise<unknown>
   forget(): void
+  /** Whether the page shows the data as today's: on a new day, it is cleared before the server replies. */
+  isOfToday?: boolean
 }
 
 /**
@@ -112,7 +115,7 @@ interface RefreshHandlers {
  * filter. The old data is then cleared if the new fails to load or takes over 300 ms. Calls `refresh` when the person
  * returns to the page or pulls it down.
  */
-export function useAutoRefresh({ begin, refresh, forget }: RefreshHandlers) {
+export function useAutoRefresh({ begin, refresh, forget, isOfToday }: RefreshHandlers) {
   let hasBegun = false
   watchEffect((onChange) => {
     const answer = begin(!hasBegun)
@@ -126,6 +129,11 @@ export function useAutoRefresh({ begin, refresh, forget }: RefreshHandlers) {
     }
     hasBegun = true
   })
+  let day = today()
   onPullDown(refresh)
-  onReturn(refresh)
+  onReturn(() => {
+    if (isOfToday && day !== today()) forget()
+    day = today()
+    return refresh()
+  })
 }

@@ -1,29 +1,26 @@
-import { useFrame } from '../shell/page'
 import { useAutoRefresh, useRequestState } from './requestState'
-import { getValue, setValue } from './localstore'
+import { useReplyCache, type CacheSettings } from './useReplyCache'
 
-interface Settings {
+interface Settings extends CacheSettings {
   /**
    * Loads the data only once, for example because the person is editing it. If `cachedAs` is set, too, the data counts
    * as something beside the record, such as its list of fields; see `isBesideRecord` in stackedPage.ts.
    */
   once?: boolean
-  /** The name under which the device remembers the value, to show it at once the next time. */
-  cachedAs?: string
 }
 
 /**
  * Loads data into `value`, which is undefined until then. Loads again when the page is shown again or pulled down. Also
  * loads again when a filter changes, or any other reactive value that `load` reads before its first `await`.
  */
-export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, once }: Settings = {}) {
-  const teamId = useFrame().page.query.teamId || 'ALL'
+export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { once, ...cached }: Settings = {}) {
+  const { readCache, writeCache } = useReplyCache<Obj>(cached)
   // Only the first result is stored on the device. Results for another filter would be wrong when the page opens next
   // time.
   let isFirstLoad = true
   const { state: loaded, ask } = useRequestState({
-    isBesideRecord: once && !!cachedAs,
-    value: cachedAs ? getValue<Obj>(teamId, cachedAs) : undefined,
+    isBesideRecord: once && !!cached.cachedAs,
+    value: readCache(),
     get isReady(): boolean {
       return this.value !== undefined
     },
@@ -35,7 +32,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
     /** Shows and stores a value that the page itself has changed. */
     keep(value: Obj) {
       loaded.value = value
-      if (cachedAs && isFirstLoad) setValue(teamId, cachedAs, value)
+      if (isFirstLoad) writeCache(value)
     },
   })
   if (once) void loaded.reload()
@@ -47,6 +44,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { cachedAs, on
       },
       refresh: loaded.reload,
       forget: () => (loaded.value = undefined),
+      isOfToday: !!cached.cachedToday,
     })
   }
   return loaded

@@ -1,12 +1,11 @@
-import { onReachBottom, useFrame } from '../shell/page'
+import { onReachBottom } from '../shell/page'
 import { useAutoRefresh, useRequestState } from './requestState'
-import { getValue, setValue } from './localstore'
 import { maxRows, nextPage, type PageRequest } from './paging'
+import { useReplyCache, type CacheSettings } from './useReplyCache'
 
-interface Settings {
+/** Of a list, the device remembers the first rows. */
+interface Settings extends CacheSettings {
   rowsAPage?: number
-  /** The name under which the device remembers the first rows, to show them at once the next time. */
-  cachedAs?: string
 }
 
 /**
@@ -16,12 +15,12 @@ interface Settings {
  */
 export function usePagedList<Reply extends { list: readonly unknown[] }>(
   load: (paging: PageRequest) => Promise<{ obj: Reply }>,
-  { rowsAPage = 20, cachedAs }: Settings = {},
+  { rowsAPage = 20, ...cached }: Settings = {},
 ) {
   type Rows = Reply['list']
   const nothing = [] as unknown as Rows
-  const teamId = useFrame().page.query.teamId || 'ALL'
-  const remembered = cachedAs ? getValue<Rows>(teamId, cachedAs) : undefined
+  const { readCache, writeCache } = useReplyCache<Rows>(cached)
+  const remembered = readCache()
 
   // Only the first result is stored on the device. Results for another filter would be wrong when the page opens next
   // time.
@@ -55,7 +54,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
         const rows = replies.flatMap(({ obj }) => obj.list)
         const hasAllRows = rows.length < pages.length * rowsOfEach
         Object.assign(list, { rows, reply: replies[0]!.obj, isReady: true, hasAllRows })
-        if (cachedAs && isFirstLoad) setValue(teamId, cachedAs, rows.slice(0, rowsAPage))
+        if (isFirstLoad) writeCache(rows.slice(0, rowsAPage))
       },
     )
   }
@@ -86,6 +85,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     },
     refresh: list.reload,
     forget: () => Object.assign(list, { rows: nothing, reply: undefined, isReady: false }),
+    isOfToday: !!cached.cachedToday,
   })
   onReachBottom(loadMore)
   return list

@@ -1,0 +1,26 @@
+import { today } from '@/rules/dates'
+import { useFrame } from '../shell/page'
+import { getValue, setValue } from './localstore'
+
+export interface CacheSettings {
+  /** The name under which the device remembers the reply, to show it at once the next time. */
+  cachedAs?: string
+  /** Like `cachedAs`, for replies that the page shows as today's or this month's: they are forgotten at midnight. */
+  cachedToday?: string
+}
+
+/** Returns functions that read and store what the device remembers of a reply. */
+export function useReplyCache<Reply>({ cachedAs, cachedToday }: CacheSettings) {
+  const teamId = useFrame().page.query.teamId || 'ALL'
+  return {
+    readCache(): Reply | undefined {
+      if (cachedAs) return getValue(teamId, cachedAs)
+      const stored = cachedToday ? getValue<{ day: string; reply: Reply }>(teamId, cachedToday) : undefined
+      return stored?.day === today() ? stored.reply : undefined
+    },
+    writeCache(reply: Reply) {
+      if (cachedAs) setValue(teamId, cachedAs, reply)
+      if (cachedToday) setValue(teamId, cachedToday, { day: today(), reply })
+    },
+  }
+}
