@@ -61,7 +61,7 @@ export default {
               { name: '15天', value: 15 },
               { name: '30天', value: 30 },
             ],
-            initially: 3,
+            initially: 7,
           },
         ],
       },

@@ -99,7 +99,7 @@ const longer: [SamplePersonKey, ReportType, daysAgo: number, detail: string, tim
 
 /** Adds three weeks of reports, some of which are missing, as in every team. */
 export async function addSampleRecords(db: Database, teamId: string, people: SampleUserIds) {
-  await changeSettings(db, { teamId }, { reportTemplate: '今日完成：\n\n明日计划：\n', allowDelayDay: 3 })
+  await changeSettings(db, { teamId }, { reportTemplate: '今日完成：\n\n明日计划：\n' })
   const items = await db
     .insert(workReportItem)
     .values(['营业额', '顾客数'].map((fieldName, position) => ({ teamId, fieldName, position })))
