@@ -538,7 +538,7 @@ test('only the applicant, approvers, recipients of copies and supervisors can re
   expect((await wu('/appr/applyReply/create', { applyId, detail: '收到' })).state).toBe('noPermit')
 })
 
-test('a month’s reports count its applications, its decisions and the time they took', async () => {
+test('a month’s reports count its applications and decisions, and average the time that decisions took', async () => {
   const month = { startDate: '2024-03-01', endDate: '2024-03-31' }
   /** Makes an application that was handed in, reached its approver and was decided at these times. */
   const decided = async (appliedAt: string, openedAt: string, actedAt: string, forwardTo?: Caller) => {
@@ -550,6 +550,7 @@ test('a month’s reports count its applications, its decisions and the time the
   }
   await decided('2024-02-29 23:59:59', '2024-02-28 00:00:00', '2024-03-01 00:00:00')
   await decided('2024-03-01 00:00:00', '2024-03-31 17:59:59', '2024-03-31 23:59:59', zhou)
+  await decided('2024-03-20 09:00:00', '2024-03-20 09:00:00', '2024-03-21 09:00:00')
   await decided('2024-03-31 23:59:59', '2024-03-31 23:59:59', '2024-04-01 00:00:00')
   const draft = await apply('zhao', { ifDraft: 'Y' })
   await testServer.db.update(flow).set({ appliedAt: '2024-03-15 12:00:00' }).where(eq(flow.docId, draft))
@@ -559,10 +560,14 @@ test('a month’s reports count its applications, its decisions and the time the
     const replies = await Promise.all(reports.map((name) => caller(`/appr/report/${name}`, { teamId, ...month })))
     return replies.map(({ obj }) => obj.map((row: any) => row.formName + row.userName + row.qty).join())
   }
-  expect(await figures(lin)).toEqual(['付款孙芒种2', '付款赵立春1,付款周白露1', '付款赵立春2,付款周白露0.25'])
-  expect(await figures(wu)).toEqual(['孙芒种2', '赵立春1,周白露1', '赵立春2,周白露0.25'])
+  expect(await figures(lin)).toEqual(['付款孙芒种3', '付款赵立春2,付款周白露1', '付款赵立春1.5,付款周白露0.25'])
+  expect(await figures(wu)).toEqual(['孙芒种3', '赵立春2,周白露1', '赵立春1.5,周白露0.25'])
   const listed = (await lin('/appr/apply/getList', { teamId, ...month, applyStatus: '已通过' })).obj
-  expect(listed.list.map(({ applyDatetime }: any) => applyDatetime.slice(0, 10))).toEqual(['2024-03-31', '2024-03-01'])
+  expect(listed.list.map(({ applyDatetime }: any) => applyDatetime.slice(0, 10))).toEqual([
+    '2024-03-31',
+    '2024-03-20',
+    '2024-03-01',
+  ])
 })
 
 test('the applicant and the approver see an application counted as waiting until it is decided', async () => {

@@ -53,7 +53,7 @@ const reportOnDecisions = (qty: SQL<number>) =>
     return figures(db, membership, flowStep, flowStep.approverId, qty, isDecided)
   })
 export const getApproveQtyList = reportOnDecisions(count)
-/** Total time that each approver took to decide, in days. It is rounded to 0.01, about a quarter of an hour. */
+/** Average time that each approver took to decide, in days. It is rounded to 0.01, about a quarter of an hour. */
 export const getApproveDurationList = reportOnDecisions(
-  sql<number>`round(sum(extract(epoch from ${flowStep.actedAt} - ${flowStep.openedAt})) / 86400, 2)::float`,
+  sql<number>`round(avg(extract(epoch from ${flowStep.actedAt} - ${flowStep.openedAt})) / 86400, 2)::float`,
 )
