@@ -29,6 +29,19 @@ test('“取消” at the last question sends no flower', async () => {
   expect(await giver.shown('送花成功').count(), 'a flower was given although “取消” was tapped').toBe(0)
 })
 
+test('a person’s page shows the rank of the period from which it was opened', async () => {
+  const receiverId = await administrator.page.evaluate(() => JSON.parse(localStorage.getItem('ALL.userId')!))
+  const { ask } = await openSamples(giver)
+  await ask('/star/star/send', { teamId, receiverId, reason: '谢谢', ifRealName: 'Y' })
+  await administrator.open(`/star/home/main?teamId=${teamId}`)
+  await administrator.tap('本月')
+  await administrator.tap('上月')
+  await administrator.hasLoaded()
+  await administrator.tap('林小满')
+  await administrator.sees('收到1朵')
+  await administrator.sees('林小满 排名:—')
+})
+
 test('only administrators see who gave an anonymous flower, and nobody gives more flowers than the month allows', async () => {
   await giver.open(`/star/home/main?teamId=${teamId}`)
   await giver.tap('送花')

@@ -122,6 +122,9 @@ test('a month and a year include their last evening, but not the next morning', 
     (await zhou('/star/team/getRankList', { teamId, period })).rows.map(({ userName, qty }: any) => userName + qty)
   // Members with the same number of flowers are sorted by who reached it first.
   expect([await ranked('上月'), await ranked('本月')]).toEqual([['周白露1', '孙芒种1'], ['赵立春1']])
+  const rankOfZhao = async (period?: string) =>
+    (await zhou('/star/team/getMemberInfo', { teamId, userId: zhao.userId, period })).rank
+  expect([await rankOfZhao('上月'), await rankOfZhao('本月')]).toEqual([undefined, 1])
   const ofYear = async (year: number) => (await zhou('/star/report/getReceiveQtyListByYear', { teamId, year })).obj
   expect((await ofYear(2023))[0]).toMatchObject({ userName: '孙芒种', total: 1, m12: 1 })
   expect((await ofYear(2024))[0]).toMatchObject({ userName: '赵立春', total: 1, m1: 1 })

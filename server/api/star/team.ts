@@ -27,12 +27,12 @@ export const getRankList = query(
 
 export const getMemberInfo = query(
   anyMember,
-  { userId: fields.id },
-  async ({ db, ...membership }, { teamId, userId }) => {
+  { userId: fields.id, period: v.optional(v.picklist(rankedPeriods, '请选择时间'), '累计') },
+  async ({ db, ...membership }, { teamId, userId, period }) => {
     const [member] = await selectMembers(db).where(isThisMember(teamId, userId))
     if (!member) refuse('该用户不是团队成员')
     const ofTeam = eq(flower.teamId, teamId)
-    const ranked = await findRank(db, membership, '累计', userId)
+    const ranked = await findRank(db, membership, period, userId)
     return new Answer(null, '', {
       userId,
       userName: member.userName,
