@@ -126,8 +126,8 @@ test.each<[does: string, isOff: (date: string, isUsuallyOff: boolean) => boolean
   ['works on Saturdays', (date, isOff) => isOff && !isSaturday(date), '03-08 05-01 05-02'],
   ['closes on Mondays instead of weekends', (date) => weekday(date) === 1, '03-09 05-01 05-02'],
   [
-    'works on Saturdays since October',
-    (date, isOff) => isOff && !(isSaturday(date) && date > '2025-10'),
+    'works on Saturdays since the middle of November',
+    (date, isOff) => isOff && !(isSaturday(date) && date > '2025-11-15'),
     '03-08 05-01 05-02',
   ],
   [

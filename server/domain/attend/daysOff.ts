@@ -47,16 +47,16 @@ function lawfulHolidays(year: number) {
 }
 
 /**
- * Returns the weekdays on which a team works or rests unlike others. Only the year's last three months count: many teams
- * begin to mark their days in the middle of a year.
+ * Returns the weekdays on which a team works or rests unlike others. Only November and December count: they have no public
+ * holidays, and many teams begin to mark their days in the middle of a year.
  */
 function findChangedWeekdays(year: number, daysOff: readonly string[]) {
   const usual = officialDaysOff(year).split(',')
-  const changed = datesBetween(`${year}-10-01`, `${year}-12-31`)
+  const changed = datesBetween(`${year}-11-01`, `${year}-12-31`)
     .filter((date) => daysOff.includes(date.slice(5)) !== usual.includes(date.slice(5)))
     .map(weekdayName)
-  // Ten of the 13 weeks must differ: many companies work only every other Saturday, or only before a busy holiday.
-  return [...new Set(changed)].filter((name) => changed.filter((each) => each === name).length >= 10)
+  // Companies that work every other Saturday differ in up to five of the nine weeks: they keep the usual weekdays.
+  return [...new Set(changed)].filter((name) => changed.filter((each) => each === name).length > 5)
 }
 
 /**
