@@ -1,35 +1,41 @@
 import { createApp } from 'vue'
+import { tell } from '../shell/dialogs'
+import { HandledError } from '../shell/handledError'
 import { loadOnDemand } from '../shell/lazyParts'
 
 /** Lets the person scan or type one bar code or QR code. Returns undefined if they cancel. */
 export async function scan() {
   let found: string | undefined
   await scanRepeatedly((code) => {
-    found = code
+    found ??= code
     return false
   })
   return found
 }
 
 /**
- * Lets the person scan several codes, until they close the scanner. After each code it pauses for a second.
+ * Lets the person scan several codes, until they close the scanner. After each code, the camera pauses for a second.
  *
  *     await scanRepeatedly(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
  *
- * `handle` may return a message to show, or `false` to close the scanner. If it throws, the scanner closes and
- * `scanRepeatedly` throws the same error.
+ * `handle` gets one code after the other, even those that still wait when the scanner closes. It may return a message
+ * to show, or `false` to close the scanner. If it throws a `HandledError`, its message is shown, and again at the end.
  */
 export async function scanRepeatedly(handle: (code: string) => unknown) {
   const { default: Scanner } = await loadOnDemand(() => import('../components/scanner/Scanner.vue'))
   const root = document.querySelector('#app')!.appendChild(document.createElement('div'))
+  const faults: string[] = []
   await new Promise<void>((resolve, reject) => {
     let end = resolve
-    const take = async (code: string) => {
+    const take = async (code: string, isTyped: boolean) => {
       try {
         return await handle(code)
       } catch (error) {
-        end = () => reject(error)
-        return false
+        const fault = takeFault(error, code)
+        if (fault) faults.push(fault)
+        else end = () => reject(error)
+        // A scanner at a counter goes on typing: if the sheet closed, the next codes would be lost.
+        return isTyped && fault
       }
     }
     const onClosed = () => {
@@ -40,4 +46,12 @@ export async function scanRepeatedly(handle: (code: string) => unknown) {
     const scanner = createApp(Scanner, { take, onClosed })
     scanner.mount(root)
   })
+  if (faults.length) await tell(faults.join('\n'))
+}
+
+/** Returns why a code wasn't added, to be told here. Returns false if `request` must handle the error. */
+function takeFault(error: unknown, code: string) {
+  if (!(error instanceof HandledError) || !['error', 'network'].includes(error.reason)) return false
+  error.isTold = true
+  return error.message || `网络连接失败，没有添加“${code}”`
 }

@@ -49,10 +49,20 @@ export function supportKeyboard() {
 /** Whether the previous key was Enter or Space on a control. */
 let hasJustPressed = false
 
+/** When a character was last typed, on the clock of events' `timeStamp`. */
+let typedAt = -Infinity
+
+/** Milliseconds between two keys, at most, if a scanner types them. People are slower. */
+const scannerPause = 100
+
 /** Does what a key is for. Returns false if that is left to the browser. */
 function handle(event: KeyboardEvent) {
-  const { key, repeat } = event
+  const { key, repeat, timeStamp } = event
   const part = event.target as HTMLElement
+  // Goods scanned too early mustn't answer a question, or close a message that nobody has read.
+  const isScanned = timeStamp - typedAt < scannerPause && !part.matches(':read-write')
+  if (key.length === 1) typedAt = timeStamp
+  if (isScanned && (key === 'Enter' || key === ' ')) return true
   // Tab would lead to the fields of a form that waits for its uploads, and they must stay as they are.
   if (key === 'Tab' && document.querySelector('.van-toast--unclickable .cancel-area')) return true
   const isClick = isPress(event)

@@ -11,6 +11,7 @@ const wheelStep = 40
 /** Lets people drag and turn with a mouse what Vant's components move only with a finger. */
 export function supportMouse() {
   passDragsAsTouches()
+  clearFields()
   turnDateWheels()
   scrollBesideApp()
 }
@@ -66,6 +67,18 @@ function passDragsAsTouches() {
     click.stopImmediatePropagation()
   }
   window.addEventListener('click', ignoreAfterDrag, { capture: true })
+}
+
+/** Empties a text field when a mouse clicks its ×. Vant heeds only touches there. */
+function clearFields() {
+  const clear = (event: MouseEvent) => {
+    const cross = (event.target as Element).closest('.van-field__clear')
+    if (!cross || event.button) return
+    // The field would otherwise lose the focus: the × would vanish, and search boxes would search for the text.
+    event.preventDefault()
+    cross.dispatchEvent(Object.assign(new Event('touchstart', { cancelable: true }), { touches: [event] }))
+  }
+  window.addEventListener('mousedown', clear)
 }
 
 /** Turns the date wheel under the mouse when the mouse's own wheel turns. */

@@ -9,10 +9,18 @@ const minute = 60_000
 /** Refreshes the page on top when people come back to the app after a minute or more, and when a new day begins. */
 export function refreshOnResume() {
   document.addEventListener('visibilitychange', refreshIfDue)
+  // A window on a second screen stays visible while people work elsewhere.
+  addEventListener('blur', () => (leftAt = Date.now()))
+  addEventListener('focus', () => {
+    lastVisible = Math.min(lastVisible, leftAt)
+    refreshIfDue()
+  })
   setInterval(refreshIfDue, 5000)
 }
 
 let lastVisible = Date.now()
+/** When the window lost the focus, or when the page was refreshed since. */
+let leftAt = Infinity
 /**
  * Attempts left to refresh the page: two, because a phone that has just woken often has no connection yet. On a new
  * day, two more follow each minute until one succeeds.
@@ -25,7 +33,7 @@ async function refreshIfDue() {
   if (document.hidden) return
   const time = Date.now()
   const isNewDay = today() !== currentDay.value && time - triesSince > minute
-  if (time - lastVisible > minute || isNewDay) [triesSince, triesLeft] = [time, 2]
+  if (time - lastVisible > minute || isNewDay) [triesSince, triesLeft, leftAt] = [time, 2, time]
   lastVisible = time
   // If a sheet or dialog is open, the person may just be back from the camera that it has opened: refresh only after it
   // has closed.
