@@ -199,7 +199,7 @@ test('deleting a line with a swipe leaves the others in the voucher', async () =
     .toEqual(['1002 银行存款', '5001 主营业务收入'])
 })
 
-test('at a computer, a mouse scrolls beside the page, swipes a line away and turns date wheels', async () => {
+test('at a computer, a mouse scrolls beside the page, empties a field, swipes a line away and turns date wheels', async () => {
   const { open, page, tap, type, hasLoaded } = await openOnComputer()
   await open(`/acct/voucher/edit?teamId=${teamId}`)
   await tap('添加分录')
@@ -208,7 +208,10 @@ test('at a computer, a mouse scrolls beside the page, swipes a line away and tur
   await page.mouse.wheel(0, 300)
   const accounts = page.locator('.page:not(.under) > main')
   await expect.poll(() => accounts.evaluate((list) => list.scrollTop)).toBe(300)
-  await type('搜索', '1001')
+  await type('搜索', '1002')
+  await page.locator('.van-field__clear').click()
+  await expect.poll(() => page.getByPlaceholder('搜索').inputValue()).toBe('')
+  await page.keyboard.type('1001')
   await tap('1001 库存现金')
   const line = page.locator('.van-swipe-cell')
   await line.waitFor()

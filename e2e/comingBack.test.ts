@@ -99,6 +99,32 @@ test('yesterday’s sales never show as today’s, not even while the server can
   await isUnreachable(false)
 })
 
+test('a window on a second screen is refreshed once when the person comes back after a minute or more', async () => {
+  const { page } = phone
+  await phone.open(home('cash'))
+  await phone.hasLoaded()
+  let asked = 0
+  page.on('request', (request) => request.url().endsWith('/cash/rec/getList') && asked++)
+  const send = (type: string) => page.evaluate((type) => dispatchEvent(new Event(type)), type)
+  for (const { seconds, isHidden = false, refreshes } of [
+    { seconds: 30, refreshes: 0 },
+    { seconds: 90, refreshes: 1 },
+    { seconds: 90, isHidden: true, refreshes: 1 },
+  ]) {
+    asked = 0
+    await send('blur')
+    await setHidden(isHidden)
+    // The app looks at the clock every few seconds, and mustn't take this for the person's presence.
+    await page.clock.runFor(seconds * 1000)
+    await setHidden(false)
+    await phone.hasLoaded()
+    await send('focus')
+    await page.clock.runFor(10_000)
+    await phone.hasLoaded()
+    expect(asked, `refreshes after ${seconds} seconds${isHidden ? ' out of sight' : ''}`).toBe(refreshes)
+  }
+})
+
 test('an empty form that stays open overnight gets the new date, a form with input keeps the old one', async () => {
   const { page } = phone
   const forms = [

@@ -4,12 +4,14 @@ import { today } from '../rules/dates'
 import { startApp, type Phone } from './app'
 import { openSamples, type Samples } from './samples'
 
+let app: Awaited<ReturnType<typeof startApp>>
 let lin: Phone
 let samples: Samples
 let teamId: string
 let cusId: string
 beforeAll(async () => {
-  lin = await (await startApp()).phone()
+  app = await startApp()
+  lin = await app.phone()
   await lin.signIn()
   samples = await openSamples(lin)
   teamId = samples.teamOf('vip')
@@ -345,4 +347,41 @@ test('without orders and cards, old sales still add up, and goods that were disa
   await tap('启用')
   await expect.poll(async () => (await ask('/vip/prod/getInfo', { prodId })).obj.ifValue).toBe('Y')
   for (const flag of ['So', 'AmtCard']) await ask(`/vip/team/setEnable${flag}`)
+})
+
+test('a scanner at the counter types several codes a second: all goods are sold, and no question is answered', async () => {
+  const { page, signIn, open, tap, sees } = await app.phone({ hasTouch: false })
+  await signIn()
+  const prices = { 'K-1': '9.50', 'K-2': '18.00' }
+  for (const [prodNo, stdPrice] of Object.entries(prices))
+    await ask('/vip/prod/create', { prodName: prodNo, prodNo, stdPrice })
+  const scan = async (code: string) => {
+    await page.keyboard.type(code)
+    await page.keyboard.press('Enter')
+  }
+  await open(`/vip/sale/editamt?teamId=${teamId}&ifSo=N`)
+  await tap('扫码添加')
+  const focused = () => page.evaluate(() => (document.activeElement as HTMLInputElement).placeholder)
+  await expect.poll(focused).toBe('输入编码')
+  await page.route('**/getInfoByBarcode', async (route) => {
+    if (route.request().postData()!.includes('K-0')) return route.abort()
+    await page.waitForTimeout(300)
+    await route.continue()
+  })
+  for (const code of ['K-0', 'K-1', 'K-9', 'K-1', 'K-2']) await scan(code)
+  // After a click, the next code must still reach the field.
+  await page.getByRole('dialog', { name: '扫码' }).click({ position: { x: 5, y: 5 } })
+  for (const code of ['K-2', 'K-1']) await scan(code)
+  await tap('完成')
+  await sees('网络连接失败，没有添加“K-0”\n没有找到编码为“K-9”的商品')
+  await tap('确认')
+  await sees('欠款:64.50元')
+
+  await tap('保存')
+  await sees('散客欠款64.50元，确定没有收款吗？')
+  // For a moment, a new question ignores all keys.
+  await page.locator('.tapped-place').waitFor({ state: 'hidden' })
+  await scan('K-1')
+  await tap('去收款')
+  await sees('欠款:64.50元')
 })
