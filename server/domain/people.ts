@@ -1,12 +1,19 @@
-import { and, inArray } from 'drizzle-orm'
+import { and, eq, inArray, or, sql } from 'drizzle-orm'
 import { pinyin } from 'pinyin-pro'
 import { thumbnailAddress } from '../../rules/files'
 import type { Database } from '../database'
+import { rowsOf } from '../database/rowsOf'
 import { storeFile } from '../external/storage'
 import type { WeChatPerson } from '../external/wechat'
+import { isServerStaff } from '../calls/guards'
 import { refuse } from '../calls/refusal'
+import { isSamplePerson } from '../calls/samplePeople'
 import { randomSecretId } from '../randomIds'
-import { account, accountLogin } from '../tables/people'
+import { comment } from '../tables/comments'
+import { formRecord } from '../tables/form'
+import { account, accountLogin, session } from '../tables/people'
+import { examScore } from '../tables/portal'
+import { company, team, teamApply, teamMember } from '../tables/teams'
 
 /** Upper-case initials by which people are sorted: "ZS" for "张三", "LB" for "李 Bob". Punctuation is skipped. */
 export function initialsOf(name: string) {
@@ -28,6 +35,8 @@ export function initialsOf(name: string) {
  * account.
  */
 export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, invitedBy?: string) {
+  // Without this lock, signing in on two devices at the same moment could create two accounts.
+  await db.execute(sql`select pg_advisory_xact_lock(hashtext(${person.unionId || person.openId}))`)
   const logins = [
     ...(person.unionId ? [{ provider: 'wechat-union', subject: person.unionId }] : []),
     { provider: 'wechat', subject: person.openId },
@@ -48,7 +57,8 @@ export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, i
       ),
     )
     .orderBy(accountLogin.provider)
-  let userId = known.at(-1)?.userId
+  const [knownId, secondId] = new Set(known.map(({ userId }) => userId))
+  let userId = secondId ? await chooseAccount(db, knownId!, secondId) : knownId
   if (!userId) {
     if (!person.isNewcomerWelcome) refuse('登陆失败,请重新再试')
     const { userName, avatarUrl } = person
@@ -63,6 +73,49 @@ export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, i
     .values(logins.map((login) => ({ ...login, userId })))
     .onConflictDoNothing()
   return userId
+}
+
+/**
+ * Returns which of a person's two accounts to open, and gives up the other if it is empty. People have two if the
+ * official account was bound to WeChat's open platform only after they had signed in: until then, WeChat sent no union id.
+ */
+async function chooseAccount(db: Database, ofOpenId: string, ofUnionId: string) {
+  const [one, other] = [await contentOf(db, ofOpenId), await contentOf(db, ofUnionId)]
+  const [chosen, left] = other > one ? [ofUnionId, ofOpenId] : [ofOpenId, ofUnionId]
+  if (Math.min(one, other) !== content.none) return chosen
+  await db.update(accountLogin).set({ userId: chosen }).where(eq(accountLogin.userId, left))
+  // Devices have stored the former user id. They get the new one when the person signs in again.
+  await db.delete(session).where(eq(session.userId, left))
+  return chosen
+}
+
+/** What an account has, in the order in which accounts are preferred. */
+const content = { ofDemo: 0, none: 1, something: 2, team: 3 }
+
+/** Columns with the ids of people who needn't be in a team, and would miss the row if they lost their account. */
+const owners = [
+  ...[teamMember.userId, company.ownerId, formRecord.creatorUserId],
+  ...[examScore.userId, account.invitedBy, comment.userId],
+]
+
+async function contentOf(db: Database, userId: string) {
+  const isInTeam = sql`exists (select from ${teamMember} join ${team} using (team_id)
+    where ${teamMember.userId} = ${userId} and ${teamMember.ifValue} = 'Y' and ${team.ifValue} = 'Y')`
+  const isWaiting = sql`exists (select from ${teamApply}
+    where ${teamApply.userId} = ${userId} and ${teamApply.status} = 'pending')`
+  const ownsAnything = or(
+    isWaiting,
+    ...owners.map((owner) => sql`exists (select from ${owner.table} where ${owner} = ${userId})`),
+  )
+  const [found] = await rowsOf<{ content: number }>(
+    db,
+    sql`select case
+      when ${isSamplePerson(sql`${userId}::bigint`)} then ${content.ofDemo}::integer
+      when ${isInTeam} then ${content.team}
+      when ${isServerStaff(userId)} or ${ownsAnything} then ${content.something}
+      else ${content.none} end as content`,
+  )
+  return found!.content
 }
 
 /** Folder for the avatars of people, which belong to no team. */
