@@ -7,6 +7,11 @@ import { request } from './request'
 
 export const getUserId = () => getValue<string>('ALL', 'userId') ?? ''
 
+/** Throws if somebody else has signed in: what this person has begun would then be saved in the other's name. */
+export function requireSamePerson(userId: string) {
+  if (getUserId() !== userId) throw new Error('somebody else has signed in')
+}
+
 interface SignedIn {
   sessionId: string
   obj: { userId: string }

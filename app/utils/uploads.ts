@@ -11,6 +11,7 @@ import { noteUploads } from '../shell/keepInput'
 import { currentPage } from '../shell/stack'
 import { compressPhoto, withoutUnreadablePictures } from './photos'
 import { request, type ObjOf } from './request'
+import { getUserId, requireSamePerson } from './session'
 
 export type { FileRecord }
 
@@ -27,9 +28,11 @@ interface Sending {
  * Uploads a file; photos are made smaller first. If the connection is lost, tries three more times before it throws.
  */
 export async function uploadFile(teamId: string, picked: File, sending: Sending = {}): Promise<FileRecord> {
+  const userId = getUserId()
   const file = await compressPhoto(picked)
   const pauses = [1000, 3000, 10_000]
   while (true) {
+    requireSamePerson(userId)
     try {
       return await uploadOnce(teamId, file, sending)
     } catch (error) {

@@ -7,7 +7,7 @@ import { useFrame } from '@/app/shell/page'
 import { currentPage, lastingNotices, unsentFiles } from '@/app/shell/stack'
 import type { StackedPage } from '@/app/shell/stackedPage'
 import { pause } from '@/app/utils/pause'
-import { getUserId } from '@/app/utils/session'
+import { getUserId, requireSamePerson } from '@/app/utils/session'
 import { permanentErrorMessage, type FileRecord } from '@/app/utils/uploads'
 import { send, tileFor, type Tile } from './tiles'
 
@@ -65,6 +65,7 @@ export function useLastingUploads({ record, teamId, recordName, save, content, o
 
   async function upload(tile: Tile) {
     await send(tile, teamId, async (file) => {
+      requireSamePerson(userId)
       await save(file, tile.picked!)
       await Promise.allSettled(pagesOfRecord().map(showNewFiles))
       drop(tile)
