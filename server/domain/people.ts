@@ -76,23 +76,26 @@ export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, i
 }
 
 /**
- * Returns which of a person's two accounts to open, and gives up the other if it is empty. People have two if the
- * official account was bound to WeChat's open platform only after they had signed in: until then, WeChat sent no union id.
+ * Returns which of a person's two accounts to open, and gives up the other if it is empty. WeChat's union id only shows
+ * that both are theirs once the official account is bound to the open platform, which may happen late.
  */
 async function chooseAccount(db: Database, ofOpenId: string, ofUnionId: string) {
-  const [one, other] = [await contentOf(db, ofOpenId), await contentOf(db, ofUnionId)]
-  const [chosen, left] = other > one ? [ofUnionId, ofOpenId] : [ofOpenId, ofUnionId]
-  if (Math.min(one, other) !== content.none) return chosen
-  await db.update(accountLogin).set({ userId: chosen }).where(eq(accountLogin.userId, left))
-  // Devices have stored the former user id. They get the new one when the person signs in again.
-  await db.delete(session).where(eq(session.userId, left))
+  const [first, second] = [await contentOf(db, ofOpenId), await contentOf(db, ofUnionId)]
+  const [chosen, other] = second > first ? [ofUnionId, ofOpenId] : [ofOpenId, ofUnionId]
+  if (Math.min(first, second) !== content.none) return chosen
+  await db.update(accountLogin).set({ userId: chosen }).where(eq(accountLogin.userId, other))
+  // Apps have stored the id of the given-up account, and only replace it when the person signs in again.
+  await db.delete(session).where(eq(session.userId, other))
   return chosen
 }
 
-/** What an account has, in the order in which accounts are preferred. */
-const content = { ofDemo: 0, none: 1, something: 2, team: 3 }
+/**
+ * What an account contains; accounts with a higher number are preferred. Any visitor can open a sample person's account,
+ * so it is neither preferred nor given up.
+ */
+const content = { samples: 0, none: 1, something: 2, team: 3 }
 
-/** Columns with the ids of people who needn't be in a team, and would miss the row if they lost their account. */
+/** Columns with the owners of rows that people would miss if their account were given up, even if they are in no team. */
 const owners = [
   ...[teamMember.userId, company.ownerId, formRecord.creatorUserId],
   ...[examScore.userId, account.invitedBy, comment.userId],
@@ -110,7 +113,7 @@ async function contentOf(db: Database, userId: string) {
   const [found] = await rowsOf<{ content: number }>(
     db,
     sql`select case
-      when ${isSamplePerson(sql`${userId}::bigint`)} then ${content.ofDemo}::integer
+      when ${isSamplePerson(sql`${userId}::bigint`)} then ${content.samples}::integer
       when ${isInTeam} then ${content.team}
       when ${isServerStaff(userId)} or ${ownsAnything} then ${content.something}
       else ${content.none} end as content`,
