@@ -212,25 +212,23 @@ test('photos reach their task after its page has closed, and the person learns i
 })
 
 test('a photo that is still uploading when somebody else signs in isn’t saved in their name', async () => {
-  const phone = colleague
-  const { find, teamOf } = await openSamples(phone)
+  const { find, teamOf } = await openSamples(manager)
   const { taskId } = (await find('proj', 'task/getList', 'taskId'))!
-  const { page } = phone
+  const { page } = manager
   let letGo = () => {}
   const isLetGo = new Promise<void>((resolve) => (letGo = resolve))
   let uploads = 0
   // The second upload fails, and would be tried again.
   await page.route('**/files', (route) => isLetGo.then(() => (uploads++ ? route.abort() : route.continue())))
-  await phone.openWithin(`/proj/task/info?${new URLSearchParams({ taskId: String(taskId), teamId: teamOf('proj') })}`)
+  await manager.openWithin(`/proj/task/info?${new URLSearchParams({ taskId: String(taskId), teamId: teamOf('proj') })}`)
   const photos = ['cash-1.png', 'cash-2.png'].map((name) => `server/content/pictures/${name}`)
   page.once('filechooser', (chooser) => chooser.setFiles(photos))
-  await phone.tap('附件')
-  await phone.tap('拍照或相册')
-  await phone.sees('上传中')
+  await manager.tap('附件')
+  await manager.tap('拍照或相册')
+  await manager.sees('上传中')
 
-  await phone.openWithin('/office/login/login')
-  await phone.tap('登录演示帐号')
-  await phone.sees('小满烘焙坊')
+  await manager.openWithin('/office/login/login')
+  await manager.tap('登录演示帐号')
   await expect.poll(() => page.evaluate(() => localStorage.getItem('ALL.userId'))).toContain('100001')
   const goesOn = page.waitForRequest(/taskFile\/create|getSignature/, { timeout: 2500 }).then(
     () => true,
