@@ -123,33 +123,33 @@ test('days off are the usual ones until the team changes them', async () => {
 const weekday = (date: string) => new Date(date).getUTCDay()
 const isSaturday = (date: string) => weekday(date) === 6
 test.each<[does: string, isOff: (date: string, isUsuallyOff: boolean) => boolean, daysOff: string]>([
-  ['works on Saturdays', (date, isOff) => isOff && !isSaturday(date), '03-08 05-01 05-02'],
-  ['closes on Mondays instead of weekends', (date) => weekday(date) === 1, '03-09 05-01 05-02'],
+  ['works on Saturdays', (date, isOff) => isOff && !isSaturday(date), '03-07 05-01 05-02'],
+  ['closes on Mondays instead of weekends', (date) => weekday(date) === 1, '03-08 05-01 05-02'],
   [
     'works on Saturdays since the middle of November',
-    (date, isOff) => isOff && !(isSaturday(date) && date > '2025-11-15'),
-    '03-08 05-01 05-02',
+    (date, isOff) => isOff && !(isSaturday(date) && date > '2026-11-15'),
+    '03-07 05-01 05-02',
   ],
   [
     'works every other Saturday',
     (date, isOff) => isOff && !(isSaturday(date) && Number(date.slice(8)) % 2),
-    '03-07 03-08 05-01 05-02',
+    '03-06 03-07 05-01 05-02',
   ],
-  ['closed on some other days', (date, isOff) => isOff || date.endsWith('-18'), '03-07 03-08 05-01 05-02'],
+  ['closed on some other days', (date, isOff) => isOff || date.endsWith('-18'), '03-06 03-07 05-01 05-02'],
+  ['closes for the winter', (date, isOff) => isOff || date > '2026-11', '03-06 03-07 05-01 05-02'],
 ])('a team that %s keeps these weekdays in the next year', async (_, isOff, expected) => {
   const { teamId } = (await lin('/attend/team/create', { teamName: '新店' })).obj
   const daysOff = async (year: number) => (await lin('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')
-  // Besides an ordinary weekend and Monday: a public holiday with its Saturday, and a Sunday that was declared a working day.
-  const checked = ['03-07', '03-08', '03-09', '05-01', '05-02', '09-20']
-  const checkedIn = async (year: number) =>
-    (await daysOff(year)).filter((day: string) => checked.includes(day)).join(' ')
+  // An ordinary weekend and Monday, and a public holiday on a weekend.
+  const checked = ['03-06', '03-07', '03-08', '05-01', '05-02']
+  const daysOff2027 = async () => (await daysOff(2027)).filter((day: string) => checked.includes(day)).join(' ')
 
-  const usual = await daysOff(2025)
-  const own = datesBetween('2025-01-01', '2025-12-31').filter((date) => isOff(date, usual.includes(date.slice(5))))
-  await lin('/attend/leaveday/update', { teamId, year: 2025, day: own.map((date) => date.slice(5)).join() })
-  expect(await checkedIn(2026)).toBe(expected)
-  await lin('/attend/leaveday/setDefault', { teamId, year: 2026 })
-  expect(await checkedIn(2026)).toBe('03-07 03-08 05-01 05-02')
+  const usual = await daysOff(2026)
+  const own = datesBetween('2026-01-01', '2026-12-31').filter((date) => isOff(date, usual.includes(date.slice(5))))
+  await lin('/attend/leaveday/update', { teamId, year: 2026, day: own.map((date) => date.slice(5)).join() })
+  expect(await daysOff2027()).toBe(expected)
+  await lin('/attend/leaveday/setDefault', { teamId, year: 2027 })
+  expect(await daysOff2027()).toBe('03-06 03-07 05-01 05-02')
   // The year after keeps the usual days, too.
-  expect(await daysOff(2027)).toEqual(expect.arrayContaining(['03-06', '03-07']))
+  expect(await daysOff(2028)).toEqual(expect.arrayContaining(['03-04', '03-05']))
 })

@@ -7,8 +7,8 @@ import { attendLeaveDay } from '../../tables/attend'
 const calendars = new Map<string, string>()
 
 /**
- * Weekends and public holidays as "MM-DD", joined by commas. Weekends that were declared working days are left out. In
- * `changedWeekdays`, such as ["周六"], a team works on weekends and rests on other days.
+ * Weekends and public holidays as "MM-DD", joined by commas. Weekends that were declared working days are left out. On
+ * `changedWeekdays`, a team does the opposite of others: with ["周一", "周六"], it rests on Mondays and works on Saturdays.
  */
 export function officialDaysOff(year: number, changedWeekdays: readonly string[] = []) {
   const key = [year, ...changedWeekdays].join()
@@ -16,7 +16,9 @@ export function officialDaysOff(year: number, changedWeekdays: readonly string[]
   return calendars.get(key)!
 }
 
-const isWeekend = (date: string) => ['周六', '周日'].includes(weekdayName(date))
+const workdays = ['周一', '周二', '周三', '周四', '周五']
+const weekdays = [...workdays, '周六', '周日']
+const isWeekend = (date: string) => !workdays.includes(weekdayName(date))
 
 function findDaysOff(year: number, changedWeekdays: readonly string[]) {
   const holidays = holidaysOf(year)
@@ -56,8 +58,16 @@ function findChangedWeekdays(year: number, daysOff: readonly string[]) {
     .filter((date) => daysOff.includes(date.slice(5)) !== usual.includes(date.slice(5)))
     .map(weekdayName)
   // Companies that work every other Saturday differ in up to five of the nine weeks: they keep the usual weekdays.
-  return [...new Set(changed)].filter((name) => changed.filter((each) => each === name).length > 5)
+  const names = weekdays.filter((name) => changed.filter((each) => each === name).length > 5)
+  // A team that closes for the winter would otherwise be closed all year.
+  return names.join() === workdays.join() ? [] : names
 }
+
+/**
+ * Attendance before this year was evaluated, and paid, with the usual weekdays wherever a team had set nothing for the
+ * year.
+ */
+const firstInheritingYear = 2027
 
 /**
  * Returns a function that finds the team's days off in a year, as "MM-DD" joined by commas. A year for which the team has
@@ -73,6 +83,7 @@ export async function daysOffOf(db: Database, teamId: string) {
     const latest = own.find((each) => each.year <= year)
     if (!latest || latest.day === null) return officialDaysOff(year)
     if (latest.year === year) return latest.day
+    if (year < firstInheritingYear) return officialDaysOff(year)
     return officialDaysOff(year, findChangedWeekdays(latest.year, latest.day.split(',')))
   }
 }
