@@ -146,16 +146,17 @@ async function passOnReminders(db: Database) {
  * the opportunity.
  */
 export async function handOverReminders(db: Database, team: Team, cusIds: string[], salesId: string) {
-  const seesSalesperson = sql`${teamMember.permitUserIds} @> ${JSON.stringify([salesId])}::jsonb`
-  const seers = db
+  const hasAccess = sql`${teamMember.permitUserIds} @> ${JSON.stringify([salesId])}::jsonb`
+  const peopleWithAccess = db
     .select({ userId: teamMember.userId })
     .from(teamMember)
-    .where(and(isInTeam(team.teamId), or(isSupervisorIn(team), seesSalesperson)))
+    .where(and(isInTeam(team.teamId), or(isSupervisorIn(team), hasAccess)))
   const opportunities = db
     .select({ opptId: crmOppt.opptId })
     .from(crmOppt)
     .where(
       and(
+        eq(crmOppt.opptId, reminder.docId),
         inArray(crmOppt.cusId, cusIds),
         ne(crmOppt.ownerId, reminder.userId),
         sql`not ${crmOppt.joinerIds} @> to_jsonb(${reminder.userId}::text)`,
@@ -166,10 +167,10 @@ export async function handOverReminders(db: Database, team: Team, cusIds: string
     .set({ userId: salesId })
     .where(
       and(
-        or(inArray(reminder.docId, cusIds), inArray(reminder.docId, opportunities)),
+        or(inArray(reminder.docId, cusIds), exists(opportunities)),
         eq(reminder.ifNoticed, 'N'),
         eq(reminder.ifFinish, 'N'),
-        notInArray(reminder.userId, seers),
+        notInArray(reminder.userId, peopleWithAccess),
       ),
     )
 }
