@@ -226,9 +226,9 @@ test('a new formula is calculated for earlier records, too, but a changed one on
     fieldValues: { title: '蛋糕', qty: '2' },
   }))
   await db.insert(formRecord).values(others)
-  const sum = async () => {
+  const sum = async (fieldName = '双倍') => {
     const { obj } = await lin('/form/rec/getReport', { formId: form.formId })
-    return obj.at(-1).data.find(({ text }: { text: string }) => text === '双倍').value
+    return obj.at(-1).data.find(({ text }: { text: string }) => text === fieldName).value
   }
   const useFormula = (fieldData: string) =>
     lin('/form/form/update', { ...form, fieldList: [field('double', '公式框', { fieldData }), ...before] })
@@ -237,7 +237,17 @@ test('a new formula is calculated for earlier records, too, but a changed one on
   await useFormula('数量*3')
   await fillIn(sun, form.formId, { title: '后来的', qty: '100' })
   expect(await sum()).toBe(542)
-  expect(await db.$count(addedFormula), 'work left').toBe(0)
+
+  // As if the server had been stopped before it calculated the first formula.
+  await db
+    .update(formRecord)
+    .set({ fieldValues: { qty: '2' } })
+    .where(eq(formRecord.formId, form.formId))
+  await db.insert(addedFormula).values({ formId: form.formId, fieldIds: ['double'], recNo: 2 })
+  const both = [field('score', '公式框', { fieldData: '双倍+1' }), field('double', '公式框', { fieldData: '数量*3' })]
+  await lin('/form/form/update', { ...form, fieldList: [...both, field('qty', '数字框')] })
+  await expect.poll(() => db.$count(addedFormula), { message: 'work left' }).toBe(0)
+  expect([await sum(), await sum('评分')]).toEqual([62 * 6, 62 * 7])
 })
 
 test('records keep a replaced status or option, unless the person says that it was renamed', async () => {

@@ -49,6 +49,9 @@ async function calculateNextRecords(db: Database) {
     .limit(1)
     .for('update', { skipLocked: true })
   if (!task) return false
+  // A new formula may use another one whose own results are still to come.
+  const tasksOfForm = await db.select().from(addedFormula).where(eq(addedFormula.formId, task.formId))
+  const added = tasksOfForm.flatMap(({ fieldIds }) => fieldIds)
   const [form] = await db.select().from(customForm).where(eq(customForm.formId, task.formId))
   const records = await db
     .select()
@@ -59,9 +62,7 @@ async function calculateNextRecords(db: Database) {
     .for('update')
   // Records without a result stay untouched: colleagues who have them open can go on without reloading them.
   const results = records
-    .map(
-      ({ recId, fieldValues }) => [recId, resultsOfAddedFormulas(form!.fieldList, task.fieldIds, fieldValues)] as const,
-    )
+    .map(({ recId, fieldValues }) => [recId, resultsOfAddedFormulas(form!.fieldList, added, fieldValues)] as const)
     .filter(([, values]) => Object.keys(values).length)
   if (results.length) {
     const byRecord = sql`${JSON.stringify(Object.fromEntries(results))}::jsonb`
