@@ -62,6 +62,8 @@ function handle(event: KeyboardEvent) {
   // Goods scanned too early mustn't answer a question, or close a message that nobody has read.
   const isScanned = timeStamp - typedAt < scannerPause && !part.matches(':read-write')
   if (key.length === 1) typedAt = timeStamp
+  // Only people move the focus before they press Enter.
+  if (key === 'Tab') typedAt = -Infinity
   if (isScanned && (key === 'Enter' || key === ' ')) return true
   // Tab would lead to the fields of a form that waits for its uploads, and they must stay as they are.
   if (key === 'Tab' && document.querySelector('.van-toast--unclickable .cancel-area')) return true
