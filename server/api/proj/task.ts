@@ -83,7 +83,7 @@ export const getFullInfo = query(taskVisitor, commentPaging, async ({ db, record
       billList,
       replyList: await commentsOn(db, [taskId], beforeReplyId),
     },
-    /** For people outside the team: the only members whom they can mention in a comment. */
+    /** For people outside the team: the members whom the page offers them to mention in a comment. */
     mentionList: isTeamMember(visitor) ? undefined : await mentionableFromOutside(db, record),
     permit: {
       ifCanEdit: (await mayEditTask(db, visitor, record)) ? ('Y' as const) : ('N' as const),

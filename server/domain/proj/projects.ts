@@ -175,7 +175,7 @@ export async function userIdsWithAccessAmong(
   return people.map(({ userId }) => userId).filter((userId) => mayOpenProject(found, userId))
 }
 
-/** Members whom people outside the team can mention: those responsible for the task, and those of the project. */
+/** Members whom the task's page offers to people outside the team: those responsible for it, and the project's. */
 export async function mentionableFromOutside(db: Database, task: Task) {
   const { memberUserIds } = (await findProject(db, task.projectId))!
   const userIds = new Set([task.ownerUserId, ...task.memberUserIds, ...memberUserIds])
