@@ -69,20 +69,23 @@ function isPart(row: Row, amounts: number[], titles: Row) {
 /** Whether later amounts change the net pay: "实发工资 5000 | 扣房租 300 | 打卡金额 4700". */
 function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
   const pay = amountIn(row, net)
-  /** Sums of the net pay and some of the columns so far. */
-  const sums: number[] = []
   /** Amounts that people would get if some of the columns so far were added or deducted. */
   const possiblePay: number[] = []
+  /** The sum of the columns so far. Parts of the net pay are left out as soon as they add up to it. */
+  let deducted = 0
   // Only seven columns are tried, because each triples the number of possible results.
   for (const column of amounts.filter((column) => column > net).slice(0, 7)) {
     const amount = amountIn(row, column)
-    // If the net pay comes first, its parts follow. In "实发 5000 | 底薪 4800 | 奖金 200", the difference is only the bonus.
-    const mayBePart = net === amounts[0] && !matches(titles[column], patterns.total, patterns.waysToPay)
-    if ((mayBePart ? sums : possiblePay).some((result) => areEqual(result, amount))) return true
+    if (possiblePay.some((result) => areEqual(result, amount))) return true
+    const isPaid = matches(titles[column], patterns.total, patterns.waysToPay)
+    if (isPaid && deducted && areEqual(pay - deducted, amount)) return true
     if (!amount || changesNothing(titles[column])) continue
+    deducted = areEqual(deducted + amount, pay) ? 0 : deducted + amount
     if (isFurtherPay(amount, pay, titles[column])) return true
-    sums.push(...[pay, ...sums].map((result) => result + amount))
-    possiblePay.push(...[pay, ...possiblePay].flatMap((result) => [result + amount, result - amount]))
+    const before = [pay, ...possiblePay]
+    possiblePay.push(...before.map((result) => result + amount))
+    // If the net pay comes first, its parts follow. In "实发 5000 | 底薪 4800 | 奖金 200", the difference is only the bonus.
+    if (net !== amounts[0]) possiblePay.push(...before.map((result) => result - amount))
   }
   return false
 }

@@ -42,18 +42,18 @@ export const patterns = {
   /** If such an amount follows the net pay, people get both, or this one instead. The office is asked: "实发奖金", "取整". */
   furtherPay: /实[发领]|取整/,
   /**
-   * Ignored, because the company pays these amounts to others: "公司社保", "用工成本". If a title has any other word, its amount
-   * may change what people get: "单位代扣社保", "公司补贴".
+   * Ignored, because the company pays these amounts to others: "公司社保", "用工成本". But "单位代扣社保" and "公司补贴" may change
+   * what people get.
    */
   costs:
-    /^(?=.*(公司|单位|企业|雇主|成本|残保金))(公司|单位|企业|雇主|承担|缴[纳费]?|支出|部分|总|[合小]计|用工|用人|人工|人力|成本|社保|医保|住房|公积金|五险一金|养老|医疗|失业|工伤|生育|责任|保?险|残保金|元|\P{Script=Han})+$/u,
+    /^(?!.*(借|实发|[扣代垫赔奖]|个人|补[贴助偿]|津贴|福利))(?=.*(公司|单位|企业|雇主|成本|残保金)).*([社医]保|险|公积金|养老|医疗|失业|工伤|生育|缴|[承负]担|部分|支出|[合总]计|成本|残保金)/,
   /** Ignored behind the net pay, because they only say how it is paid: "打卡金额", "其中：现金". But "现金奖励" isn't. */
   waysToPay:
     /^(其中:?)?(工资卡|现金|转账|微信|支付宝|银行|打卡|对公|对私|个人(?=[卡转发]))(卡|转账|代发|发放|实发|工资|金额|部分|[数额])*(\(|$)/,
   /** Ignored behind the net pay, because they are paid at another time: "15日发放", "上月实发". */
   otherTimes: /^(\d+[日号]|第.次)(已?发|发放)|[上下次]个?[月期][实工]|累计/,
-  /** Ignored, because such figures are no amounts: "工号", "电话". But "10月份" and "电话费" are. */
-  noAmounts: /((^|\D)(号码?|月份)|电话|手机)(?!\(?\p{Script=Han})|日期|联系|备注|^(no\b|序$|#)/iu,
+  /** Ignored, because such figures are no amounts: "工号", "手机". But "15号借支", "10月份已付" and "手机费" are. */
+  noAmounts: /(^|\D)(号|月份)|(电话|手机)(?!.*[费补贴扣款元])|日期|联系|备注|^(no\b|序$|#)/i,
   /** Titles above numbers. They show that a row has the titles of a table. */
   numbers:
     /^(序号|编号)$|(工资|[薪酬钱价费金额款奖扣税]|提成|[补津]贴|[合小]计|[实应][发付得领]|到手|[^人]数|工时|课时)$/,
