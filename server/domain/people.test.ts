@@ -39,9 +39,9 @@ test.each<[string, (accounts: Accounts) => Promise<unknown>, (keyof Accounts)[]]
   ['both stay if both are in teams', ({ inside, phone }) => join(inside).then(() => join(phone)), ['inside', 'phone']],
   ['a former member’s stays', ({ phone }) => join(phone, 'N'), ['phone', 'phone']],
   [
-    'one with a pending application stays, too',
+    'the one in a team opens everywhere, even if the other has a pending application',
     ({ inside, phone }) => join(inside).then(() => apply(phone, 'pending')),
-    ['inside', 'phone'],
+    ['inside', 'inside'],
   ],
   [
     'one with a rejected application is empty',
@@ -75,7 +75,7 @@ test.each<[string, (accounts: Accounts) => Promise<unknown>, (keyof Accounts)[]]
   // Whoever is still signed in to an account must be able to sign in there again.
   for (const userId of Object.values(accounts)) {
     const hasSession = (await db.$count(session, eq(session.userId, userId))) > 0
-    expect(hasSession).toBe((await db.$count(accountLogin, eq(accountLogin.userId, userId))) > 0)
+    if (hasSession) expect(await db.$count(accountLogin, eq(accountLogin.userId, userId))).toBeGreaterThan(0)
   }
 })
 

@@ -82,8 +82,15 @@ export async function findOrCreateByWeChat(db: Database, person: WeChatPerson, i
 async function chooseAccount(db: Database, ofOpenId: string, ofUnionId: string) {
   const [first, second] = [await contentOf(db, ofOpenId), await contentOf(db, ofUnionId)]
   const [chosen, other] = second > first ? [ofUnionId, ofOpenId] : [ofOpenId, ofUnionId]
-  if (Math.min(first, second) !== content.none) return chosen
-  await db.update(accountLogin).set({ userId: chosen }).where(eq(accountLogin.userId, other))
+  const isEmpty = Math.min(first, second) === content.none
+  // The union id leads to the better account already, or neither is better.
+  if (!isEmpty && first <= second) return chosen
+  // An account that isn't empty keeps its own sign-in, but the union id must lead all devices to the better one.
+  const moved = isEmpty ? undefined : eq(accountLogin.provider, 'wechat-union')
+  await db
+    .update(accountLogin)
+    .set({ userId: chosen })
+    .where(and(eq(accountLogin.userId, other), moved))
   // Apps have stored the id of the given-up account, and only replace it when the person signs in again.
   await db.delete(session).where(eq(session.userId, other))
   return chosen
@@ -114,8 +121,8 @@ async function contentOf(db: Database, userId: string) {
     db,
     sql`select case
       when ${isSamplePerson(sql`${userId}::bigint`)} then ${content.samples}::integer
-      when ${isInTeam} then ${content.team}
-      when ${isServerStaff(userId)} or ${ownsAnything} then ${content.something}
+      when ${isServerStaff(userId)} or ${isInTeam} then ${content.team}
+      when ${ownsAnything} then ${content.something}
       else ${content.none} end as content`,
   )
   return found!.content
