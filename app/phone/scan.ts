@@ -27,10 +27,16 @@ export async function scanRepeatedly(handle: (code: string) => unknown) {
   const faults: string[] = []
   await new Promise<void>((resolve, reject) => {
     let end = resolve
-    const take = async (code: string, isTyped: boolean) => {
+    let isOffline = false
+    const take = async (code: string, isTyped: boolean, isClosed: boolean) => {
       try {
-        return await handle(code)
+        // Without a connection, each of the last codes would keep the page busy for up to a minute.
+        if (isClosed && isOffline) throw new HandledError('network')
+        const answer = await handle(code)
+        isOffline = false
+        return answer
       } catch (error) {
+        isOffline = error instanceof HandledError && error.reason === 'network'
         const fault = takeFault(error, code)
         if (fault) faults.push(fault)
         else end = () => reject(error)
