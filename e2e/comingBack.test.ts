@@ -82,11 +82,11 @@ test('yesterday’s sales never show as today’s, not even while the server can
   await page.clock.setSystemTime(evening)
   await phone.open(home('vip'))
   await phone.sees(/\d\.\d\d$/)
-  const isUnreachable = (isSo: boolean) =>
-    isSo
-      ? page.route('**/vip/report/getTodayInfo', (route) => route.abort())
-      : page.unroute('**/vip/report/getTodayInfo')
-  await isUnreachable(true)
+  const setReachable = (isReachable: boolean) =>
+    isReachable
+      ? page.unroute('**/vip/report/getTodayInfo')
+      : page.route('**/vip/report/getTodayInfo', (route) => route.abort())
+  await setReachable(false)
   await phone.open(home('vip'))
   await phone.hasLoaded()
   expect(await sales.innerText(), 'on the same evening').toMatch(/\d/)
@@ -96,7 +96,7 @@ test('yesterday’s sales never show as today’s, not even while the server can
   await phone.open(home('vip'))
   await phone.hasLoaded()
   expect(await sales.innerText(), 'on a new page').toBe('—')
-  await isUnreachable(false)
+  await setReachable(true)
 })
 
 test('a window on a second screen is refreshed once when the person comes back after a minute or more', async () => {

@@ -113,7 +113,7 @@ export const findAddedFormulas = (before: readonly DefinedField[], after: readon
     .map(({ fieldId }) => fieldId)
 
 /**
- * Results of formulas that were added after a record was saved. Results that the record has already count as they are,
+ * Results of formulas that were added after a record was saved. Results that are already in the record stay as they are,
  * even if their formulas have changed since. So do numbers that were typed before their field became a formula.
  */
 export function resultsOfAddedFormulas(

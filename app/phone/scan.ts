@@ -55,7 +55,10 @@ export async function scanRepeatedly(handle: (code: string) => unknown) {
   if (faults.length) await tell(faults.join('\n'))
 }
 
-/** Returns why a code wasn't added, to be told here. Returns false if `request` must handle the error. */
+/**
+ * Returns why a code wasn't added, and keeps `request` from telling it, too. Returns false for errors that only `request`
+ * can handle, such as an expired session.
+ */
 function takeFault(error: unknown, code: string) {
   if (!(error instanceof HandledError) || !['error', 'network'].includes(error.reason)) return false
   error.isTold = true

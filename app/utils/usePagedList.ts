@@ -3,7 +3,7 @@ import { useAutoRefresh, useRequestState } from './requestState'
 import { maxRows, nextPage, type PageRequest } from './paging'
 import { useReplyCache, type CacheSettings } from './useReplyCache'
 
-/** Of a list, the device remembers the first rows. */
+/** If the list is cached, the device remembers only its first rows. */
 interface Settings extends CacheSettings {
   rowsAPage?: number
 }

@@ -72,7 +72,7 @@ export function createServer({ db, secret }: ServerData) {
     if (headers.get('content-type')?.startsWith('application/json')) headers.set('content-type', 'text/json')
   })
   server.post('/*', async (context, next) => {
-    // Uploads have limits of their own; see external/storage.ts.
+    // Uploads have limits of their own; see web/uploads.ts.
     if (context.req.path === '/files') return next()
     const length = context.req.header('content-length')
     if (Number(length) > longestBody) return refuseLength(context)

@@ -64,8 +64,8 @@ function findChangedWeekdays(year: number, daysOff: readonly string[]) {
 }
 
 /**
- * Attendance before this year was evaluated, and paid, with the usual weekdays wherever a team had set nothing for the
- * year.
+ * The first year that may keep the weekdays of an earlier one. Before it, years without days of their own had the usual
+ * weekdays, by which people have been paid.
  */
 const firstInheritingYear = 2027
 

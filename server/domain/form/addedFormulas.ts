@@ -7,7 +7,10 @@ import { logFailure } from '../../log'
 import { addedFormula, customForm, formRecord } from '../../tables/form'
 import type { CustomForm } from './records'
 
-/** Sees to it that a form's records get the results of formulas that it didn't have before. */
+/**
+ * Calculates a form's new formulas for its earlier records, too, once the changed form is saved: at once for the newest
+ * records, and in the background for all others.
+ */
 export async function calculateAddedFormulas(db: Database, { formId, fieldList }: CustomForm, changed: FormField[]) {
   const fieldIds = findAddedFormulas(fieldList, changed)
   if (!fieldIds.length) return
