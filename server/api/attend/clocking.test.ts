@@ -136,7 +136,7 @@ test.each<[does: string, isOff: (date: string, isUsuallyOff: boolean) => boolean
     '03-06 03-07 05-01 05-02',
   ],
   ['closed on some other days', (date, isOff) => isOff || date.endsWith('-18'), '03-06 03-07 05-01 05-02'],
-  ['closes for the winter', (date, isOff) => isOff || date > '2026-11', '03-06 03-07 05-01 05-02'],
+  ['closes for the winter', (date, isOff) => isOff || date > '2026-11-22', '03-06 03-07 05-01 05-02'],
 ])('a team that %s keeps these weekdays in the next year', async (_, isOff, expected) => {
   const { teamId } = (await lin('/attend/team/create', { teamName: '新店' })).obj
   const daysOff = async (year: number) => (await lin('/attend/leaveday/getInfo', { teamId, year })).obj.day.split(',')

@@ -16,9 +16,7 @@ export function officialDaysOff(year: number, changedWeekdays: readonly string[]
   return calendars.get(key)!
 }
 
-const workdays = ['周一', '周二', '周三', '周四', '周五']
-const weekdays = [...workdays, '周六', '周日']
-const isWeekend = (date: string) => !workdays.includes(weekdayName(date))
+const isWeekend = (date: string) => ['周六', '周日'].includes(weekdayName(date))
 
 function findDaysOff(year: number, changedWeekdays: readonly string[]) {
   const holidays = holidaysOf(year)
@@ -54,13 +52,14 @@ function lawfulHolidays(year: number) {
  */
 function findChangedWeekdays(year: number, daysOff: readonly string[]) {
   const usual = officialDaysOff(year).split(',')
+  const isOff = (date: string) => daysOff.includes(date.slice(5)) || date > `${year}-12-31`
+  // A team that closes for the winter would otherwise rest on these weekdays all year.
+  const isClosed = (date: string) => datesBetween(addDays(date, -3), addDays(date, 3)).every(isOff)
   const changed = datesBetween(`${year}-11-01`, `${year}-12-31`)
-    .filter((date) => daysOff.includes(date.slice(5)) !== usual.includes(date.slice(5)))
+    .filter((date) => isOff(date) !== usual.includes(date.slice(5)) && !isClosed(date))
     .map(weekdayName)
   // Companies that work every other Saturday differ in up to five of the nine weeks: they keep the usual weekdays.
-  const names = weekdays.filter((name) => changed.filter((each) => each === name).length > 5)
-  // A team that closes for the winter would otherwise be closed all year.
-  return names.join() === workdays.join() ? [] : names
+  return [...new Set(changed)].filter((name) => changed.filter((each) => each === name).length > 5)
 }
 
 /**
