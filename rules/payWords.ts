@@ -53,7 +53,7 @@ export const patterns = {
   /** Ignored behind the net pay, because they are paid at another time: "15日发放", "上月实发". */
   otherTimes: /^(\d+[日号]|第.次)(已?发|发放)|[上下次]个?[月期][实工]|累计/,
   /** Ignored, because such figures are no amounts: "工号", "手机". But "15号借支", "10月份已付" and "手机费" are. */
-  noAmounts: /(^|\D)(号|月份)|(电话|手机)(?!.*[费补贴扣款元])|日期|联系|备注|^(no\b|序$|#)/i,
+  noAmounts: /(^|\D)(号|月份)|(电话|手机)(?!.*[费补贴报奖提扣款元])|日期|联系|备注|^(no\b|序$|#)/i,
   /** Titles above numbers. They show that a row has the titles of a table. */
   numbers:
     /^(序号|编号)$|(工资|[薪酬钱价费金额款奖扣税]|提成|[补津]贴|[合小]计|[实应][发付得领]|到手|[^人]数|工时|课时)$/,
