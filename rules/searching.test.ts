@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { searchable, searchTerms } from './searching'
+import { matcherOf } from './searching'
 
 test.each([
   ['A4 复印纸', 'A4复印纸', true],
@@ -9,6 +9,4 @@ test.each([
   ['057188880001', '-', false],
   ['A4 复印纸', ' ', true],
   ['A4 复印纸', 'A3', false],
-])('whether “%s” is found as “%s”: %s', (text, typed, isFound) =>
-  expect(searchTerms(typed.toLowerCase()).some((term) => searchable(text).includes(term))).toBe(isFound),
-)
+])('whether “%s” is found as “%s”: %s', (text, typed, isFound) => expect(matcherOf(typed)(text)).toBe(isFound))

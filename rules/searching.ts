@@ -9,7 +9,7 @@ const ignored = new RegExp(`[${ignoredInSearches}]`, 'g')
 /** Removes blanks and hyphens, unless the text consists of nothing else. */
 export const withoutBlanks = (text: string) => text.replace(ignored, '') || text
 
-/** Returns a text as the app searches it: it contains one of the `searchTerms` if it matches. */
+/** Returns a text as `matcherOf` searches it: it contains one of the `searchTerms` if it matches. */
 export const searchable = (text = '') => `${text}\n${withoutBlanks(text)}`.toLowerCase()
 
 /**
@@ -20,3 +20,10 @@ export const searchable = (text = '') => `${text}\n${withoutBlanks(text)}`.toLow
 export const searchTerms = (typed: string) => [
   ...new Set([typed.trim(), parsePhone(typed)].map(withoutBlanks).flatMap(bracketVariants)),
 ]
+
+/** Returns a function that tells whether one of several texts contains what somebody has typed into a search box. */
+export function matcherOf(typed: string) {
+  const terms = searchTerms(typed.toLowerCase())
+  return (...texts: (string | undefined)[]) =>
+    texts.map(searchable).some((text) => terms.some((term) => text.includes(term)))
+}

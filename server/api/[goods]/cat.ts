@@ -1,7 +1,7 @@
 import { and, asc, eq, inArray, isNull } from 'drizzle-orm'
 import * as v from 'valibot'
 import { goodsRights } from '../../../rules/goods'
-import { searchable, searchTerms } from '../../../rules/searching'
+import { matcherOf } from '../../../rules/searching'
 import { command, deleted, overwrite, query, saved } from '../../calls/endpoint'
 import * as fields from '../../calls/fields'
 import { anyMember, recordGuard, allowedTo } from '../../calls/guards'
@@ -28,8 +28,8 @@ const selectCategories = (db: Database, teamId: string) =>
 export const getTreeList = query(anyMember, { catName: fields.text('分类名称') }, async ({ db, team }, { catName }) => {
   const all = await selectCategories(db, team.teamId)
   const childrenOf = createGroupFinder(all, 'pId')
-  const terms = searchTerms(catName.toLowerCase())
-  const matches = (found: { catName: string }) => terms.some((term) => searchable(found.catName).includes(term))
+  const isSought = matcherOf(catName)
+  const matches = (found: { catName: string }) => isSought(found.catName)
   return childrenOf('')
     .map((top) => {
       const children = childrenOf(top.catId)
