@@ -124,9 +124,10 @@ export function resultsOfAddedFormulas(
   const isMissing = (field: DefinedField) => added.includes(field.fieldId) && !saved[field.fieldId]
   const asSaved = (field: DefinedField) =>
     isCalculated(field) && !isMissing(field) ? { ...field, fieldType: '数字框' } : field
-  const calculated = fields.map(asSaved).filter(isCalculated)
-  const values = withFormulas(fields.map(asSaved), saved)
-  return Object.fromEntries(calculated.flatMap(({ fieldId }) => (values[fieldId] ? [[fieldId, values[fieldId]]] : [])))
+  const fieldsOfRecord = fields.map(asSaved)
+  const values = withFormulas(fieldsOfRecord, saved)
+  const results = fieldsOfRecord.filter(isCalculated).map(({ fieldId }) => [fieldId, values[fieldId]] as const)
+  return Object.fromEntries(results.filter(([, value]) => value))
 }
 
 /**

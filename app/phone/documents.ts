@@ -8,7 +8,11 @@ import { loadFileName } from './http'
 export async function openDocument(address: string, addressOnServer: string) {
   let step = `下载文件出错:${address},`
   try {
-    const path = await whileBusy('下载中...', async () => download(address, await findFileName(addressOnServer)))
+    const path = await whileBusy('下载中...', async () => {
+      // Some proxies refuse the HEAD request for the name: `download` then takes the one in the address.
+      const name = await loadFileName(addressOnServer).catch(() => undefined)
+      return download(address, name)
+    })
     step = '打开文件出错:'
     await whileBusy('打开中...', () => FileViewer.openDocumentFromLocalPath({ path }))
   } catch (error) {
@@ -16,9 +20,6 @@ export async function openDocument(address: string, addressOnServer: string) {
     tell(step + JSON.stringify({ code, message }))
   }
 }
-
-/** Returns undefined if the name can't be loaded: some proxies refuse HEAD requests. */
-const findFileName = (address: string) => loadFileName(address).catch(() => undefined)
 
 async function download(address: string, name = new URL(address).pathname.split('/').at(-1)!) {
   // Phones refuse names of more than 255 bytes, and a Chinese character takes three.

@@ -4,8 +4,8 @@ const isPrinting = ref(false)
 const endPrinting = () => (isPrinting.value = false)
 window.addEventListener('beforeprint', () => (isPrinting.value = true))
 window.addEventListener('afterprint', endPrinting)
-// Some browsers never fire "afterprint", but a tap shows that printing has ended. The timeout keeps the tapped row until
-// the tap has been handled.
+// The event "afterprint" never comes in some browsers, but a tap shows that printing has ended. Without the timeout, the
+// tapped row would vanish before it gets the tap.
 window.addEventListener('click', () => isPrinting.value && setTimeout(endPrinting), { capture: true })
 
 /**

@@ -72,7 +72,7 @@ test.each<[string, (accounts: Accounts) => Promise<unknown>, (keyof Accounts)[]]
 
   const opened = [await signInAs(`inside ${name}`, name), await signInAs(`phone ${name}`, name)]
   expect(opened).toEqual(expected.map((account) => accounts[account]))
-  // Whoever is still signed in to an account must be able to sign in there again.
+  // An account with a session must have a login, or its owner couldn't sign in there again.
   for (const userId of Object.values(accounts)) {
     const hasSession = (await db.$count(session, eq(session.userId, userId))) > 0
     if (hasSession) expect(await db.$count(accountLogin, eq(accountLogin.userId, userId))).toBeGreaterThan(0)
