@@ -1,6 +1,6 @@
-import { installPackages } from './prepare.mjs'
+import { buildIfChanged } from './prepare.mjs'
 
-installPackages()
+buildIfChanged()
 // In the folder of a real server, the measured calls would otherwise reach the company's WeChat and gateways.
 process.env.SETTINGS_FILE = 'settings.env'
 const { build } = await import('vite')

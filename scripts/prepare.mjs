@@ -1,5 +1,15 @@
 import { spawnSync } from 'node:child_process'
-import { accessSync, constants, existsSync, readdirSync, statSync } from 'node:fs'
+import {
+  accessSync,
+  constants,
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  statSync,
+} from 'node:fs'
 import { join, resolve } from 'node:path'
 import { findPostgres } from './findPostgres.mjs'
 import { findProgram, hasWebKit } from './findProgram.mjs'
@@ -24,25 +34,38 @@ function exitIfFailed(command, args, { status, signal, error }) {
   process.exit(status ?? 1)
 }
 
-const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
+/** Packages are installed in this folder first. Later, it keeps those of the version before. */
+const spare = 'dist/packages'
 
+/**
+ * Installs the packages that package-lock.json names. Those in use stay until all others are there: without a
+ * connection, the server could neither start nor go back to an older version.
+ */
 export function installPackages() {
-  if (changedAt('node_modules/.package-lock.json') < changedAt('package-lock.json')) {
-    requireWriteAccess()
+  if (hasPackages('.')) return
+  if (!hasPackages(spare)) {
+    mkdirSync(spare, { recursive: true })
+    for (const file of ['package.json', 'package-lock.json', '.npmrc']) copyFileSync(file, join(spare, file))
     // Hides npm's warnings about packages that need a newer Node version: only `npm run phone` uses them, with that
     // version.
-    runOrExit('npm', 'ci', '--include=dev', '--loglevel=error')
+    runOrExit('npm', 'ci', '--prefix', spare, '--include=dev', '--loglevel=error')
   }
+  const replaced = join(spare, 'replaced')
+  if (existsSync('node_modules')) renameSync('node_modules', replaced)
+  renameSync(join(spare, 'node_modules'), 'node_modules')
+  if (existsSync(replaced)) renameSync(replaced, join(spare, 'node_modules'))
 }
 
-/** Ends with a message if this user can't update the build: on a server, the service may only read the code. */
-function requireWriteAccess() {
-  const closed = ['.', 'node_modules', '.types', 'dist'].find((folder) => existsSync(folder) && !mayWrite(folder))
-  if (!closed) return
-  console.error(
-    `The code has changed since it was built, and this user can't write to ${resolve(closed)}. Run as a user who can: npm run build`,
+/** Whether the folder has exactly the packages that package-lock.json names. */
+function hasPackages(folder) {
+  // npm writes this file last: without it, the installation is incomplete.
+  const list = join(folder, 'node_modules/.package-lock.json')
+  if (!existsSync(list)) return false
+  const [installed, locked] = [list, 'package-lock.json'].map((file) => JSON.parse(readFileSync(file, 'utf8')).packages)
+  const { '': _app, ...packages } = { ...installed, ...locked }
+  return Object.keys(packages).every((path) =>
+    installed[path] ? installed[path].integrity === locked[path]?.integrity : locked[path].optional,
   )
-  process.exit(1)
 }
 
 function mayWrite(path) {
@@ -54,15 +77,22 @@ function mayWrite(path) {
   }
 }
 
+const changedAt = (path) => (existsSync(path) ? statSync(path).mtimeMs : 0)
 const sources = ['app', 'server', 'products', 'rules', 'scripts']
 
 export function buildIfChanged() {
-  installPackages()
   const files = sources.flatMap((folder) => readdirSync(folder, { recursive: true }).map((file) => join(folder, file)))
   const newest = Math.max(...['package-lock.json', 'index.html', 'vite.config.ts', ...sources, ...files].map(changedAt))
-  if (changedAt('dist/server/main.js') >= newest) return
-  requireWriteAccess()
-  runOrExit(process.execPath, 'scripts/build.mjs')
+  const builtAt = changedAt('dist/server/main.js')
+  if (builtAt >= newest && hasPackages('.')) return
+  // On a server, the service may only read the code.
+  const closed = ['.', 'node_modules', '.types', 'dist'].find((folder) => existsSync(folder) && !mayWrite(folder))
+  if (!closed) return runOrExit(process.execPath, 'scripts/build.mjs')
+  console.error(
+    `The code has changed since it was built, and this user can't write to ${resolve(closed)}. Run as a user who can: npm run build`,
+  )
+  // After a failed update, the service must still start: it uses the last complete build.
+  if (!builtAt) process.exit(1)
 }
 
 /** Installs packages if this is Debian and the user is root. */

@@ -7,11 +7,14 @@ import { createFileTriggers } from './namedFiles'
 import { createOutdatedTriggers } from './outdated'
 import { rowsOf } from './rowsOf'
 
+/** A build has its own copy: after a failed update, the older server would otherwise change its tables for newer code. */
+const ownMigrations = import.meta.env.PROD ? 'dist/server/migrations' : 'server/migrations'
+
 /**
  * Applies all migrations that this database hasn't recorded. Drizzle's own function would skip one that is older than
  * the last one applied, but was merged later.
  */
-export const migrate = (database: Database, migrationsFolder = 'server/migrations') =>
+export const migrate = (database: Database, migrationsFolder = ownMigrations) =>
   inTransaction(database, async (db) => {
     // If several servers start together, the others wait here until the first has migrated.
     await db.execute(sql`select pg_advisory_xact_lock(100100)`)
