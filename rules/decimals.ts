@@ -8,7 +8,7 @@ import { withPlainDigits } from './phones'
 export type Decimal = string
 
 /** Longer text isn't parsed: someone could send it to keep the server busy for seconds. */
-const longestNumber = 100
+export const longestNumber = 100
 
 const signs: Readonly<Record<string, string>> = {
   '−': '-',

@@ -83,6 +83,9 @@ const numbersByName = <Field extends DefinedField>(fields: readonly Field[]) =>
       .reverse(),
   )
 
+/** Returns the number in a saved answer, or 0 if it has none. It may be "80元" if its field was a text field then. */
+export const savedNumber = (answer = '') => parseDecimal(answer, 10, 40) ?? '0'
+
 /**
  * Adds the results of all formulas to the values, which have field ids as keys. Results stay empty until a number field
  * has been filled in.
@@ -100,7 +103,7 @@ export function withFormulas(fields: readonly DefinedField[], typed: Readonly<Re
       const result = parseFormula(field.fieldData ?? '', byName.keys())?.valueFor((name) => numberIn(byName.get(name)!))
       values[field.fieldId] = toFixedDecimals(result ?? NaN, 2).replace(/\.?0+$/, '')
     }
-    return Number(parseDecimal(values[field.fieldId] ?? '', 10, 40) ?? 0)
+    return Number(savedNumber(values[field.fieldId]))
   }
   for (const field of formulas) numberIn(field)
   return values

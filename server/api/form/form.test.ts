@@ -238,16 +238,16 @@ test('a new formula is calculated for earlier records, too, but a changed one on
   await fillIn(sun, form.formId, { title: '后来的', qty: '100' })
   expect(await sum()).toBe(542)
 
-  // As if the server had been stopped before it calculated the first formula.
+  // As if the server had been stopped before it calculated the first formula, and 数量 had been a text field before.
   await db
     .update(formRecord)
-    .set({ fieldValues: { qty: '2' } })
+    .set({ fieldValues: { qty: '￥2.00 元' } })
     .where(eq(formRecord.formId, form.formId))
   await db.insert(addedFormula).values({ formId: form.formId, fieldIds: ['double'], recNo: 2 })
   const both = [field('score', '公式框', { fieldData: '双倍+1' }), field('double', '公式框', { fieldData: '数量*3' })]
   await lin('/form/form/update', { ...form, fieldList: [...both, field('qty', '数字框')] })
   await expect.poll(() => db.$count(addedFormula), { message: 'work left' }).toBe(0)
-  expect([await sum(), await sum('评分')]).toEqual([62 * 6, 62 * 7])
+  expect([await sum('数量'), await sum(), await sum('评分')]).toEqual([62 * 2, 62 * 6, 62 * 7])
 })
 
 test('records keep a replaced status or option, unless the person says that it was renamed', async () => {

@@ -1,6 +1,7 @@
 import { count, sql, type SQL } from 'drizzle-orm'
-import type { FormField } from '../../../rules/form'
+import { longestNumber, multiply, sum } from '../../../rules/decimals'
 import { fieldKind } from '../../../rules/definedFields'
+import { savedNumber, type FormField } from '../../../rules/form'
 import type { Database } from '../../database'
 import { formRecord } from '../../tables/form'
 import { answerColumn, type CustomForm } from './records'
@@ -23,6 +24,22 @@ export async function summarizeRecords(db: Database, form: CustomForm, fields: r
       .from(formRecord)
       .where(condition)
       .groupBy(sql`1`)
+  /**
+   * Adds up numbers in the database. Other texts may be from before the field was a number field: they are read as
+   * formulas read them, so that "80元" counts in both.
+   */
+  async function addUp(text: SQL) {
+    const isPlain = sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`
+    const [found] = await db
+      .select({
+        plain: sql<string>`coalesce(sum(text::numeric * times) filter (where ${isPlain}), 0)::text`,
+        others: sql<Record<string, number> | null>`json_object_agg(text, times)
+          filter (where not ${isPlain} and length(text) <= ${longestNumber})`,
+      })
+      .from(countBy(text).as('counted'))
+    const others = Object.entries(found!.others ?? {})
+    return Number(sum([found!.plain, ...others.map(([text, times]) => multiply(savedNumber(text), String(times)))]))
+  }
   const sections: Section[] = []
   if (form.recStatus) {
     sections.push(section('recStatus', '状态', form.recStatus, await countBy(sql`${formRecord.recStatus}`)))
@@ -35,13 +52,7 @@ export async function summarizeRecords(db: Database, form: CustomForm, fields: r
       sections.push(section(fieldId, fieldName, fieldData, await countBy(answerColumn(field))))
     }
     if (kind === 'number' || kind === 'formula') {
-      const counted = countBy(answerColumn(field)).as('counted')
-      const [total] = await db
-        .select({ value: sql`coalesce(sum(text::numeric * times), 0)::text`.mapWith(Number) })
-        .from(counted)
-        // Skips texts that aren't numbers: the field may have been a text field before.
-        .where(sql`text ~ '^-?[0-9]+([.][0-9]+)?$'`)
-      totals.push({ text: fieldName, value: total!.value, rate: 0 })
+      totals.push({ text: fieldName, value: await addUp(answerColumn(field)), rate: 0 })
     }
   }
   return totals.length ? [...sections, { id: 'sum', name: '合计', data: totals }] : sections
