@@ -71,16 +71,17 @@ function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
   const pay = amountIn(row, net)
   /** Amounts that people would get if some of the columns so far were added or deducted. */
   const possiblePay: number[] = []
-  /** The sum of the columns so far. Parts of the net pay are left out as soon as they add up to it. */
-  let deducted = 0
+  /** Sums of all columns so far, each added or deducted. Parts of the net pay are left out as soon as they add up to it. */
+  let changes = [0]
   // Only seven columns are tried, because each triples the number of possible results.
   for (const column of amounts.filter((column) => column > net).slice(0, 7)) {
     const amount = amountIn(row, column)
     if (possiblePay.some((result) => areEqual(result, amount))) return true
     const isPaid = matches(titles[column], patterns.total, patterns.waysToPay)
-    if (isPaid && deducted && areEqual(pay - deducted, amount)) return true
+    if (isPaid && !areEqual(pay, amount) && changes.some((change) => areEqual(pay + change, amount))) return true
     if (!amount || changesNothing(titles[column])) continue
-    deducted = areEqual(deducted + amount, pay) ? 0 : deducted + amount
+    changes = changes.flatMap((change) => [change + amount, change - amount])
+    if (changes.some((change) => areEqual(change, pay))) changes = [0]
     if (isFurtherPay(amount, pay, titles[column])) return true
     const before = [pay, ...possiblePay]
     possiblePay.push(...before.map((result) => result + amount))

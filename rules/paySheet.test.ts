@@ -500,7 +500,7 @@ test('the office chooses the month if people are paid in several', () => {
 test.each<[string, string, Cell[], Cell[]]>([
   ['a later deduction', '', ['实发工资', '扣房租', '打卡金额'], [5000, 300, 4700]],
   ['insurance that the company deducts', '', ['实发工资', '单位代扣社保', '合计'], [5000, 300, 4700]],
-  ['money for the phone', '', ['实发工资', '电话（补贴）', '合计'], [5000, 100, 5100]],
+  ['money for the phone and a rent', '', ['实发工资', '电话（补贴）', '扣房租', '合计'], [5000, 100, 300, 4800]],
   ['later expenses', '', ['应发', '实发工资', '报销', '合计'], [5300, 5000, 300, 5300]],
   ['a later bonus in cash', '', ['应发', '实发工资', '现金奖励', '合计'], [5300, 5000, 300, 5300]],
   ['a later loan and expenses', '', ['应发', '实发工资', '借支', '报销', '合计'], [5300, 5000, 500, 300, 4800]],
