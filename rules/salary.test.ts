@@ -341,8 +341,8 @@ test('people since a subtotal are a department', () => {
 })
 
 test.each([
-  ['社保', -300, '无', true],
-  ['医保', 462, '未参保', true],
+  ['单位代扣社保', -300, '无', true],
+  ['医保（单位：元）', 462, '未参保', true],
   ['出勤', { value: 22, text: '22天' }, undefined, true],
   ['工时', '170:30', '-', true],
   ['入职', '2026年12月1日', '2018-01-03', true],

@@ -71,7 +71,9 @@ function areFigures(texts: string[]) {
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
 /** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
 const untitled = /第\d+列(\(\d+\))?$/
-const privateWords = /公开|可见|不[给对向]员工|单位|公司|企业|雇主|成本|利润|毛利|净利|employer|company|cost|profit/i
+/** What the employer pays is private, but neither deductions such as "单位代扣社保" and "还公司借款" nor "（单位：元）". */
+const privateWords =
+  /公开|可见|不[给对向]员工|(单位(?!:)|公司|企业|雇主)(?!代?扣|借|罚)|成本|利润|毛利|净利|employer|company|cost|profit/i
 
 /** Returns each name's member id, or "" if the name is unknown or occurs twice in `names` or `members`. */
 export function findMemberIds(names: readonly string[], members: readonly { userId: string; userName: string }[]) {
