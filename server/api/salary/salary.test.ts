@@ -174,7 +174,8 @@ test.runIf(hasOwnClock)('a payroll stays listed for twelve months, and next year
   expect(await listed(year)).toContain(obj.payId)
 
   turnClock(uploadedOn.add(1, 'month'))
-  expect(await upload('年底', sheet)).toMatchObject({ state: 'error', field: 'payName' })
+  const refusal = expect.stringContaining(uploadedOn.format('YYYY年M月D日上传'))
+  expect(await upload('年底', sheet)).toMatchObject({ state: 'error', field: 'payName', msg: refusal })
   await lin('/salary/teamSalary/recallSendAll', obj)
   const { obj: anew } = await upload('年底', sheet)
   expect(await listed(year)).not.toContain(obj.payId)

@@ -1,6 +1,7 @@
 import dayjs from 'dayjs'
 import { and, asc, desc, eq, gte, inArray, isNotNull, isNull, lt, sql } from 'drizzle-orm'
 import * as v from 'valibot'
+import { formatDate } from '../../../rules/dates'
 import { parsePay } from '../../../rules/paySheet'
 import { comparableTicks, maxColumns, maxPayslips, type Ticks } from '../../../rules/salary'
 import { command, query, saved } from '../../calls/endpoint'
@@ -258,10 +259,13 @@ async function checkOwners(db: Database, teamId: string, userIds: string[]) {
 
 async function replaceUnsent(db: Database, teamId: string, payName: string) {
   const former = await db
-    .select({ payId: payroll.payId, sent: sentFrom(db) })
+    .select({ payId: payroll.payId, createDate: payroll.createDate, sent: sentFrom(db) })
     .from(payroll)
     .where(hasName(teamId, payName))
-  if (former.some(({ sent }) => sent)) refuse('同名的工资表已经发送，请换一个名称；如果要更正它，请先撤回', 'payName')
+  const kept = former.find(({ sent }) => sent)
+  // The date shows if "12月工资" is last year's: whoever recalled it to upload this year's would delete its payslips.
+  const date = formatDate(kept?.createDate, 'YYYY年M月D日')
+  if (kept) refuse(`同名的工资表（${date}上传）已经发送，请换一个名称；如果要更正它，请先撤回`, 'payName')
   const payIds = former.map(({ payId }) => payId)
   await db.delete(payslip).where(inArray(payslip.payId, payIds))
   await db.delete(payroll).where(inArray(payroll.payId, payIds))
