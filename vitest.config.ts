@@ -89,7 +89,7 @@ export default defineConfig({
     projects: [
       {
         extends: true,
-        test: { ...limits, name: 'rules', include: ['{rules,products,app}/**/*.test.ts'], isolate: false },
+        test: { ...limits, name: 'rules', include: ['{rules,products,app,scripts}/**/*.test.ts'], isolate: false },
       },
       ...serverTests,
       ...(findChromium() ? [journeys] : []),
