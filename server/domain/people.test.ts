@@ -5,12 +5,14 @@ import { openSession } from '../calls/sessions'
 import { inTransaction } from '../database/inTransaction'
 import { settings } from '../settings'
 import { accountLogin, session } from '../tables/people'
-import { teamApply, teamMember } from '../tables/teams'
+import { team, teamApply, teamMember } from '../tables/teams'
 import { openTestServer, teamIdOfProduct } from '../testing/server'
 import { findOrCreateByWeChat } from './people'
 
 const { db, signIn } = await openTestServer()
-const teamId = await teamIdOfProduct(await signIn('lin'), 'cash')
+const lin = await signIn('lin')
+const [teamId, dissolvedTeamId] = [await teamIdOfProduct(lin, 'cash'), await teamIdOfProduct(lin, 'star')]
+await db.update(team).set({ ifValue: 'N' }).where(eq(team.teamId, dissolvedTeamId))
 
 const personOf = (openId: string, unionId: string) => ({
   openId,
@@ -22,8 +24,8 @@ const personOf = (openId: string, unionId: string) => ({
 const signInAs = (openId: string, unionId: string) =>
   inTransaction(db, (open) => findOrCreateByWeChat(open, personOf(openId, unionId)))
 
-const join = (userId: string, ifValue: 'Y' | 'N' = 'Y') =>
-  db.insert(teamMember).values({ teamId, userId, userName: '何立夏', role: '普通成员', ifValue })
+const join = (userId: string, more: Partial<typeof teamMember.$inferInsert> = {}) =>
+  db.insert(teamMember).values({ teamId, userId, userName: '何立夏', role: '普通成员', ...more })
 const apply = (userId: string, status: 'pending' | 'rejected') =>
   db.insert(teamApply).values({ teamId, userId, userName: '何立夏', status })
 
@@ -37,10 +39,14 @@ test.each<[string, (accounts: Accounts) => Promise<unknown>, (keyof Accounts)[]]
   ['the one in a team stays', ({ inside }) => join(inside), ['inside', 'inside']],
   ['the one in a team stays, whichever it is', ({ phone }) => join(phone), ['phone', 'phone']],
   ['both stay if both are in teams', ({ inside, phone }) => join(inside).then(() => join(phone)), ['inside', 'phone']],
-  ['a former member’s stays', ({ phone }) => join(phone, 'N'), ['phone', 'phone']],
+  ['a former member’s stays', ({ phone }) => join(phone, { ifValue: 'N' }), ['phone', 'phone']],
   [
-    'the one in a team opens everywhere, even if the other has a pending application',
-    ({ inside, phone }) => join(inside).then(() => apply(phone, 'pending')),
+    'the one in a team opens everywhere, even if the other has a pending application and was in a dissolved team',
+    async ({ inside, phone }) => {
+      await join(inside)
+      await apply(phone, 'pending')
+      await join(phone, { teamId: dissolvedTeamId })
+    },
     ['inside', 'inside'],
   ],
   [
