@@ -118,7 +118,7 @@ test.each([
   ['zhao zhou', 'zhao同意 zhou修改', [`赵立春 ${question}`, `周白露 ${question}`, `吴霜降 ${question}`]],
   // Nobody is notified of their own step.
   ['sun zhao zhao', 'sun同意 zhao同意', [`赵立春 ${question}`]],
-  ['sun', 'sun同意', []],
+  ['zhao sun', 'zhao同意 sun同意', [`赵立春 ${question}`, `孙芒种 ${question}`]],
 ])(
   'approvers are notified when it is their turn, and the applicant of the result: %s, %s',
   async (approvers, way, expected) => {
@@ -240,8 +240,27 @@ test.each<[missing: string, more: object, message: string]>([
     '该流程的内容项刚刚修改过，请重新打开后填写',
   ],
   ['approvers', { approverIds: '' }, '请选择审批人'],
+  ['another approver than the applicant', { approverIds: idsOf('sun sun') }, '审批人不能只有您自己，请添加其他审批人'],
 ])('nothing is handed in without %s', async (_, more, message) => {
   expect((await submit(more)).msg).toBe(message)
+})
+
+test('only the administrator can choose to approve alone for themselves, but forms can prescribe it to others', async () => {
+  const refusal = '审批人不能只有您自己，请添加其他审批人'
+  const draft = await apply('sun', { ifDraft: 'Y' })
+  expect((await sun('/appr/apply/submit', { applyId: draft })).msg).toBe(refusal)
+  const applyId = await apply('sun zhao')
+  expect((await sun('/appr/applyApprove/update', { applyId, ...contentFor('sun') })).msg).toBe(refusal)
+  expect((await lin('/appr/apply/create', { teamId, ...contentFor('lin') })).msg).toBe('提交成功')
+
+  for (const [ifFixApprover, proposed] of [
+    ['N', lin],
+    ['Y', sun],
+  ] as const) {
+    formId = await design({ approverIds: sun.userId, ifFixApprover })
+    expect((await sun('/appr/form/getInfo', { formId })).obj.approverList).toMatchObject([{ userId: proposed.userId }])
+    expect((await submit({ approverIds: proposed.userId })).msg).toBe('提交成功')
+  }
 })
 
 test('if the form prescribes approvers and signatures, the request can’t change them', async () => {

@@ -30,7 +30,7 @@ import {
 } from '../../domain/appr/approvals'
 import { findRenamedOptions, renameInRule } from '../../domain/appr/newNames'
 import { fieldDefinitionsSchema, fieldValuesSchema, withId } from '../../domain/definedFields'
-import { requirePastOrPresentMembers } from '../../domain/flow/steps'
+import { approvesAlone, requirePastOrPresentMembers } from '../../domain/flow/steps'
 import { mayReadFlow } from '../../domain/flow/reading'
 import { nameAnswers } from '../../domain/replacedNames'
 import { apprApply, apprFavorForm, apprForm } from '../../tables/appr'
@@ -96,7 +96,7 @@ export const getInfo = query(
         ? form
         : await (application
             ? peopleAfterChange(db, application, form, values)
-            : peopleByRules(db, member, form, withCurrentOptionNames(values, renamedOptions)))
+            : proposedPeople(db, { team, member }, form, withCurrentOptionNames(values, renamedOptions)))
     const personOf = await personFinder(db, team, [
       ...approvers.map(({ userId }) => userId),
       ...ccerIds,
@@ -140,6 +140,23 @@ export const getInfo = query(
     }
   },
 )
+
+/**
+ * Approvers and recipients of copies that a new application begins with. If the form suggests only the applicant as
+ * approver, the administrator takes their place: the application would be refused otherwise.
+ */
+async function proposedPeople(
+  db: Database,
+  membership: Membership,
+  form: ApprovalForm,
+  values: Record<string, string>,
+) {
+  const { team, member } = membership
+  const people = await peopleByRules(db, member, form, values)
+  const steps = people.approvers.map(({ userId }) => ({ approverId: userId }))
+  if (form.ifFixApprover === 'Y' || !approvesAlone(membership, steps)) return people
+  return { ...people, approvers: people.approvers.slice(0, 1).map((step) => ({ ...step, userId: team.adminId })) }
+}
 
 async function findApplication(db: Database, membership: Membership, { formId }: ApprovalForm, applyId: string) {
   const isOfForm = and(eq(apprApply.applyId, applyId), eq(apprApply.formId, formId))

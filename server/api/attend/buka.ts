@@ -14,7 +14,14 @@ import {
 } from '../../domain/attend/applications'
 import { notifyOfAttendanceApplication } from '../../domain/attend/notices'
 import { commentsOn, commentPaging } from '../../domain/comments'
-import { saveOrSubmitFlow, recallFlow, removeFlow, submitFlow, addSystemComment } from '../../domain/flow/steps'
+import {
+  addSystemComment,
+  approvesAlone,
+  recallFlow,
+  removeFlow,
+  saveOrSubmitFlow,
+  submitFlow,
+} from '../../domain/flow/steps'
 import { copyRecipientsOf, flowGuards, flowSubquery, isFlowParticipant, stepsOf } from '../../domain/flow/reading'
 import { isInTeam } from '../../domain/members'
 import { attendBuka } from '../../tables/attend'
@@ -65,7 +72,7 @@ export const getInfo = query(anyBuka, commentPaging, async ({ db, record, team }
 
 /**
  * Approvers and recipients of copies of the caller's last application, without those who have left since. The next
- * application starts with them.
+ * application starts with them. If only the caller is left as approver, it starts without: it would be refused otherwise.
  */
 export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => {
   const [last] = await db
@@ -77,7 +84,8 @@ export const getLastInfo = query(anyMember, {}, async ({ db, team, member }) => 
     .limit(1)
   const members = await db.select({ userId: teamMember.userId }).from(teamMember).where(isInTeam(team.teamId))
   const isThere = (userId: string) => members.some((member) => member.userId === userId)
-  const approvers = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
+  const steps = last ? (await stepsOf(db, last.bukaId, '')).filter(({ approverId }) => isThere(approverId)) : []
+  const approvers = approvesAlone({ team, member }, steps) ? [] : steps
   const copies = last ? (await copyRecipientsOf(db, last.bukaId)).filter(({ userId }) => isThere(userId)) : []
   // A comma within a name would assign all following names to the wrong people.
   const joined = (names: readonly string[]) => names.map((name) => name.replaceAll(',', '，')).join()

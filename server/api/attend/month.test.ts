@@ -153,6 +153,8 @@ test('the next application starts with the last one’s approvers who are still 
     copyToUserIds: [zhou, lin].map(({ userId }) => userId).join(),
   }
   await sun('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...people })
+  const ofZhao = { approverUserIds: [zhao, zhou].map(({ userId }) => userId).join() }
+  await zhao('/attend/buka/create', { teamId, bukaType: '外出', ...day, ...ofZhao })
   await lin('/attend/user/setUnValue', { teamId, userId: zhou.userId })
   const rename = (userName: string) => zhao('/attend/my/updateUserName', { teamId, userName })
   await rename('赵立春,店长')
@@ -163,6 +165,8 @@ test('the next application starts with the last one’s approvers who are still 
     approverNames: '赵立春，店长,林小满',
     copyToUserIds: lin.userId,
   })
+  // Nobody may approve alone for themselves.
+  expect((await zhao('/attend/buka/getLastInfo', { teamId })).obj.approverIds).toBe('')
 })
 
 test('an application notifies its approver and counts as waiting until the decision, which notifies the applicant', async () => {

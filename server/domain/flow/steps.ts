@@ -140,7 +140,7 @@ export async function changeApproversAndCopies(
         and(isInCurrentRound(docId), isNull(flowStep.result), staysOpen ? ne(flowStep.stepId, open.stepId) : undefined),
       )
     await addSteps(db, membership, docId, staysOpen ? later : [next, ...later], open.position + 1)
-    await requireApprovers(db, docId, isFixed)
+    await requireApprovers(db, membership, docId, isFixed)
     if (!staysOpen) await openNext(db, docId)
   }
   // Even an update without a new value counts as a change: nobody can decide from a page that was loaded before.
@@ -269,14 +269,17 @@ async function handIn(db: Database, membership: Membership, docId: string, isFix
   const { supervisorUserId } = membership.member
   const isSupervisorStep = and(isInCurrentRound(docId), eq(flowStep.approverId, '0'))
   if (supervisorUserId) await db.update(flowStep).set({ approverId: supervisorUserId }).where(isSupervisorStep)
-  await requireApprovers(db, docId, isFixed)
+  await requireApprovers(db, membership, docId, isFixed)
   await db.update(flow).set({ appliedAt: now }).where(eq(flow.docId, docId))
   await openNext(db, docId)
   await addSystemComment(db, membership, docId, '提交了申请')
 }
 
-/** Refuses the call if nobody could decide on one of the remaining steps. */
-async function requireApprovers(db: Database, docId: string, isFixed = false) {
+/**
+ * Refuses the call if nobody could decide on one of the remaining steps, or if applicants have chosen only themselves as
+ * approver. Forms that prescribe the approvers (`isFixed`) may do so.
+ */
+async function requireApprovers(db: Database, membership: Membership, docId: string, isFixed = false) {
   const ahead = await db
     .select({ step: flowStep, userName: teamMember.userName, ifValue: teamMember.ifValue })
     .from(flowStep)
@@ -286,7 +289,14 @@ async function requireApprovers(db: Database, docId: string, isFixed = false) {
   if (ahead.some(({ step }) => step.approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
   const gone = !isFixed && ahead.find(({ step, ifValue }) => !step.openedAt && ifValue !== 'Y')
   if (gone) refuse(`审批人“${gone.userName}”已不是团队成员，请更换审批人`)
+  const isOwn = await db.$count(flow, and(eq(flow.docId, docId), eq(flow.applicantId, membership.member.userId)))
+  const isAlone = approvesAlone(membership, await currentSteps(db, docId))
+  if (!isFixed && isOwn && isAlone) refuse('审批人不能只有您自己，请添加其他审批人')
 }
+
+/** Whether a member would approve alone for themselves. False for the administrator, who may have nobody above them. */
+export const approvesAlone = (membership: Membership, steps: readonly { approverId: string }[]) =>
+  !isAdministrator(membership) && steps.every(({ approverId }) => approverId === membership.member.userId)
 
 const closeStep = (db: Database, { stepId }: Step, values: Partial<Step>) =>
   db
