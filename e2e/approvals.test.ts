@@ -152,6 +152,13 @@ test('an application is forwarded, sent back, changed, signed and approved, and 
   await manager.sees('买设备')
 })
 
+test('ordinary members see a figure for each of two approvers with the same name', async () => {
+  await wu.page.request.post('/appr/my/updateUserName', { data: { teamId, userName: '赵立春' } })
+  await applicant.open(`/appr/report/approve_duration?teamId=${teamId}`)
+  await applicant.sees('赵立春')
+  expect(await applicant.shown('赵立春').count()).toBe(2)
+})
+
 test('after a lost reply, the person can open the saved draft and submit it', async () => {
   await applicant.page.goto(applicant.page.url().replace(/\/appr\/.*(teamId=\d+).*/, '/appr/home/main?$1'))
   await applicant.tap('买设备')
