@@ -124,16 +124,21 @@ test('a reminder needs a text and a future time, and only its owner and supervis
 
 test('coming reminders go to the customer’s new salesperson, unless their owner can still open what they are about', async () => {
   const cusId = await createCustomer(sun)
-  const { opptId } = (await sun('/crm/oppt/create', { cusId, opptName: '茶歇' })).obj
-  const { opptId: ofZhao } = (await zhao('/crm/oppt/create', { cusId, opptName: '年会' })).obj
+  const letSee = (caller: Caller, permitUserIds: string) =>
+    lin('/crm/user/updatePermitUserIds', { teamId, userId: caller.userId, permitUserIds })
+  await letSee(sun, lin.userId)
+  const addOppt = async (people: object) =>
+    (await zhao('/crm/oppt/create', { cusId, opptName: '茶歇', ...people })).obj.opptId as string
   const add = async (caller: Caller, detail: string, docType = 'cus', docId = cusId) => {
     const remindDate = `${addDays(today(), 3)} 09:00`
     return (await caller('/crm/remind/create', { teamId, docType, docId, detail, remindDate })).obj.remindId as string
   }
   await add(sun, '回访')
   await add(sun, '别家的', 'cus', await createCustomer(sun))
-  await add(sun, '自己的商机', 'oppt', opptId)
-  await add(sun, '别人的商机', 'oppt', ofZhao)
+  await add(sun, '自己的商机', 'oppt', await addOppt({ ownerId: sun.userId }))
+  await add(sun, '参与的商机', 'oppt', await addOppt({ joinerIds: sun.userId }))
+  await add(sun, '老板的商机', 'oppt', await addOppt({ ownerId: lin.userId }))
+  await add(sun, '别人的商机', 'oppt', await addOppt({ ownerId: zhao.userId }))
   await add(zhao, '主管的')
   await sun('/crm/remind/setFinish', { remindId: await add(sun, '做完了') })
   const sent = await add(sun, '提醒过')
@@ -157,13 +162,14 @@ test('coming reminders go to the customer’s new salesperson, unless their owne
   // Everybody can open what is in the public pool.
   await zhou('/crm/cus/sendBack', { teamId, cusIds: cusId })
   expect(await whose()).toEqual(handedOver)
-  await lin('/crm/user/updatePermitUserIds', { teamId, userId: zhou.userId, permitUserIds: sun.userId })
+  await letSee(zhou, sun.userId)
   await sun('/crm/cus/claim', { teamId, cusIds: cusId })
   expect(await whose(), 'zhou may see sun’s customers').toEqual(handedOver)
-  await lin('/crm/user/updatePermitUserIds', { teamId, userId: zhou.userId, permitUserIds: '' })
+  await letSee(zhou, '')
   await sun('/crm/cus/sendBack', { teamId, cusIds: cusId })
   await sun('/crm/cus/claim', { teamId, cusIds: cusId })
   expect(await whose()).toEqual(before)
+  await letSee(sun, '')
 })
 
 describe('reminders that are due', () => {

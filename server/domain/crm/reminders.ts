@@ -142,8 +142,8 @@ async function passOnReminders(db: Database) {
 
 /**
  * Gives coming reminders about these customers and leads to their new salesperson. People who can still open what the
- * reminder is about keep theirs: supervisors, colleagues with access to the salesperson's records, and participants of
- * the opportunity.
+ * reminder is about keep theirs: supervisors, colleagues with access to the records of the salesperson or of the
+ * opportunity's owner, and participants of the opportunity.
  */
 export async function handOverReminders(db: Database, team: Team, cusIds: string[], salesId: string) {
   const hasAccess = sql`${teamMember.permitUserIds} @> ${JSON.stringify([salesId])}::jsonb`
@@ -154,11 +154,13 @@ export async function handOverReminders(db: Database, team: Team, cusIds: string
   const opportunities = db
     .select({ opptId: crmOppt.opptId })
     .from(crmOppt)
+    .innerJoin(teamMember, and(eq(teamMember.teamId, crmOppt.teamId), eq(teamMember.userId, reminder.userId)))
     .where(
       and(
         eq(crmOppt.opptId, reminder.docId),
         inArray(crmOppt.cusId, cusIds),
         ne(crmOppt.ownerId, reminder.userId),
+        sql`not ${teamMember.permitUserIds} @> to_jsonb(${crmOppt.ownerId}::text)`,
         sql`not ${crmOppt.joinerIds} @> to_jsonb(${reminder.userId}::text)`,
       ),
     )
@@ -167,6 +169,7 @@ export async function handOverReminders(db: Database, team: Team, cusIds: string
     .set({ userId: salesId })
     .where(
       and(
+        eq(reminder.teamId, team.teamId),
         or(inArray(reminder.docId, cusIds), exists(opportunities)),
         eq(reminder.ifNoticed, 'N'),
         eq(reminder.ifFinish, 'N'),
