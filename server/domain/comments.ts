@@ -192,7 +192,9 @@ async function peopleMentioned(db: Database, found: Commented, detail: string) {
     .where(and(eq(teamMember.teamId, team.teamId), sql`strpos(${detail}, '@' || ${teamMember.userName}) > 0`))
   const groups = Object.entries(kind.groups ?? {})
   const ownNames = [...known.map(({ userName }) => userName), ...groups.map(([name]) => name)]
-  const outsiders = (await outsidersOn(db, found)).filter((name) => !ownNames.includes(name))
+  // A client called "张三 请" must not keep "@张三 请回电" from 张三.
+  const isOutsider = (name: string) => !ownNames.some((own) => `${name} `.startsWith(`${own} `))
+  const outsiders = (await outsidersOn(db, found)).filter(isOutsider)
   const names = namesAfterAt(detail, [...ownNames, ...outsiders])
   const userIds = new Set<string>()
   for (const [name, find] of groups) {

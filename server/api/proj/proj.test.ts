@@ -135,8 +135,16 @@ test('people outside the team can mention whoever is responsible for a task, and
   expect(mentionList.map(({ userName }: { userName: string }) => userName)).toEqual(['孙芒种', '赵立春'])
   const comment = async (caller: Caller, detail: string) => (await caller('/proj/reply/create', { taskId, detail })).msg
   expect(await comment(outsider, '@孙芒种 几点来？')).toBe('评论成功')
-  expect(await comment(zhou, '@郑新来 三点')).toBe('评论成功，但郑新来收不到通知')
-  expect(sentMessages.map(({ to }) => to)).toEqual(['孙芒种'])
+  for (const [client, reply] of [
+    ['孙芒种', '评论成功'],
+    ['孙芒种 请', '评论成功'],
+    ['孙芒种子', '评论成功，但孙芒种子收不到通知'],
+    ['郑新来', '评论成功，但郑新来收不到通知'],
+  ]) {
+    await outsider('/center/my/updateUserName', { userName: client })
+    expect(await comment(zhou, `@${client}今天回电`)).toBe(reply)
+  }
+  expect(sentMessages.map(({ to }) => to)).toEqual(Array(3).fill('孙芒种'))
 })
 
 test('copies of projects and templates are complete, and stay when the original is deleted', async () => {
