@@ -180,8 +180,8 @@ export async function addComment(db: Database, found: Commented, { detail, fileI
 
 /**
  * Returns the people whom a comment mentions, without its author, and the names of those who get no notice: members who
- * may not see the document (`unreachable`), and people outside the team (`outsiders`). Some kinds of documents also
- * define groups, such as "@所有未读人员 " for all who haven't read a notice.
+ * may not see the document (`unreachable`), and former members and people outside the team (`outsiders`). Some kinds of
+ * documents also define groups, such as "@所有未读人员 " for all who haven't read a notice.
  */
 async function peopleMentioned(db: Database, found: Commented, detail: string) {
   const { team, member, kind, document } = found
@@ -208,10 +208,11 @@ async function peopleMentioned(db: Database, found: Commented, detail: string) {
     if (userIds.has(one.userId)) unreachable.delete(one.userName)
   }
   userIds.delete(member.userId)
+  const isMember = (name: string) => mentioned.some((one) => one.userName === name && one.ifValue === 'Y')
   return {
     userIds: [...userIds],
-    unreachable: [...unreachable],
-    outsiders: outsiders.filter((name) => names.has(name)),
+    unreachable: [...unreachable].filter(isMember),
+    outsiders: [...unreachable, ...outsiders].filter((name) => names.has(name) && !isMember(name)),
   }
 }
 

@@ -144,6 +144,9 @@ test('people outside the team can mention whoever is responsible for a task, and
     await outsider('/center/my/updateUserName', { userName: client })
     expect(await comment(zhou, `@${client}今天回电`)).toBe(reply)
   }
+  await ask(lin, 'user/setUnValue', { teamId, userId: zhao.userId })
+  expect(await comment(zhou, '@赵立春 三点')).toBe('评论成功，但赵立春收不到通知')
+  await ask(lin, 'user/setValue', { teamId, userId: zhao.userId })
   expect(sentMessages.map(({ to }) => to)).toEqual(Array(3).fill('孙芒种'))
 })
 
