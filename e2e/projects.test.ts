@@ -125,6 +125,9 @@ test('members work on a shared project, and only its members see a private one',
   await worker.shown('删除成员').waitFor({ state: 'hidden' })
   await worker.hasLoaded()
   expect(await members.allInnerTexts(), 'members of the task without the one who was removed').toEqual(['周白露'])
+  await worker.tap('负责人')
+  await worker.tap('赵立春')
+  await top(worker).locator('.van-cell').filter({ hasText: '负责人赵立春' }).waitFor()
 
   // Somebody with the link reads, comments, and can do nothing else.
   await outsider.open(address)
@@ -132,8 +135,9 @@ test('members work on a shared project, and only its members see a private one',
   expect(await top(outsider).getByRole('switch').count()).toBe(0)
   await outsider.tap('评论')
   await outsider.type('评论', '我也想来摆摊')
+  await outsider.tap('赵立春')
   await confirm(outsider)
-  await outsider.sees(/我也想来摆摊/)
+  await outsider.sees(/我也想来摆摊 @赵立春/)
 
   for (const step of ['设置', '复制项目']) await manager.tap(step)
   await manager.page.getByRole('switch', { name: '复制任务并包含任务的成员' }).click()

@@ -130,9 +130,10 @@ test('people with a task’s link can read it and comment, and members of the te
 
 test('people outside the team can mention whoever is responsible for a task, and get no notice when they are answered', async () => {
   const { taskId } = await start('客户的装修', [zhao])
+  await ask(sun, 'task/updateMember', { taskId, memberUserIds: zhou.userId })
   sentMessages.length = 0
   const { mentionList } = await ask(outsider, 'task/getFullInfo', { taskId })
-  expect(mentionList.map(({ userName }: { userName: string }) => userName)).toEqual(['孙芒种', '赵立春'])
+  expect(mentionList.map(({ userName }: { userName: string }) => userName)).toEqual(['孙芒种', '周白露', '赵立春'])
   const comment = async (caller: Caller, detail: string) => (await caller('/proj/reply/create', { taskId, detail })).msg
   expect(await comment(outsider, '@孙芒种 几点来？')).toBe('评论成功')
   for (const [client, reply] of [
