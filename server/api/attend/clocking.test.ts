@@ -100,7 +100,7 @@ test('days off are the usual ones until the team changes them', async () => {
   // Saturday, 11 October, is a working day: it makes up for a day of the October holidays.
   expect(await daysOff(2025)).toEqual(expect.arrayContaining(['10-08', '10-12']))
   expect(await daysOff(2025)).not.toContain('10-11')
-  await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03' })
+  for (const year of [2025, 2031]) await lin('/attend/leaveday/update', { teamId, year, day: '10-11,02-03' })
   expect(await daysOff(2025)).toEqual(['10-11', '02-03'])
   const hasOwnDays = async () => (await sun('/attend/leaveday/getInfo', { teamId, year: 2025 })).obj.hasOwnDays
   expect(await hasOwnDays()).toBe(true)
@@ -109,11 +109,12 @@ test('days off are the usual ones until the team changes them', async () => {
   await lin('/attend/leaveday/setDefault', { teamId, year: 2025 })
   expect(await daysOff(2025)).toContain('10-08')
   expect(await hasOwnDays()).toBe(false)
+  expect(await daysOff(2031), 'another year').toEqual(['10-11', '02-03'])
   // Saving a page that was loaded before this reset can't bring back the team's own days off.
   const late = await lin('/attend/leaveday/update', { teamId, year: 2025, day: '10-11,02-03', asOf })
   expect(late).toMatchObject({ isOutdated: true })
   // Restoring the usual days off doesn't change past years.
-  for (const year of [2025, 2031]) await lin('/attend/leaveday/update', { teamId, year, day: '02-03' })
+  await lin('/attend/leaveday/update', { teamId, year: 2025, day: '02-03' })
   await lin('/attend/leaveday/setDefault', { teamId })
   expect(await daysOff(2025)).toEqual(['02-03'])
   // The holidays of 2031 haven't been announced, so they are calculated. Chinese New Year is on 23 January.
@@ -131,8 +132,8 @@ test.each<[does: string, isOff: (date: string, isUsuallyOff: boolean) => boolean
     '03-07 05-01 05-02',
   ],
   [
-    'works every other Saturday',
-    (date, isOff) => isOff && !(isSaturday(date) && Number(date.slice(8)) % 2),
+    'works every other Sunday',
+    (date, isOff) => isOff && !(weekday(date) === 0 && Number(date.slice(8)) % 2),
     '03-06 03-07 05-01 05-02',
   ],
   ['closed on some other days', (date, isOff) => isOff || date.endsWith('-18'), '03-06 03-07 05-01 05-02'],
