@@ -61,7 +61,8 @@ function handle(event: KeyboardEvent) {
   const part = event.target as HTMLElement
   // Goods scanned too early mustn't answer a question, or close a message that nobody has read.
   const isScanned = timeStamp - typedAt < scannerPause && !part.matches(':read-write')
-  if (key.length === 1 && !repeat) typedAt = timeStamp
+  // Space counts only within a code: people press it quickly, too, such as on “+”.
+  if (key.length === 1 && (key !== ' ' || isScanned) && !repeat) typedAt = timeStamp
   // Only people move the focus before they press Enter.
   if (key === 'Tab') typedAt = -Infinity
   if (isScanned && (key === 'Enter' || key === ' ')) return true
