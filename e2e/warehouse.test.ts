@@ -34,9 +34,14 @@ test('goods are given out up to the stock, and the partner sees the stock docume
   await sees('填写的内容还没有保存，确定要离开吗?')
   await tap('继续填写')
   await tap('细砂糖')
-  await page.getByLabel('数量').fill('一些')
-  await tap('确定')
-  await sees('请输入数字')
+  for (const [typed, fault] of [
+    ['一些', '请输入数字'],
+    ['0.356901234567892', '数量最多4位小数'],
+  ] as const) {
+    await page.getByLabel('数量').fill(typed)
+    await tap('确定')
+    await sees(fault)
+  }
   await page.getByLabel('数量').fill('1.5')
   await confirmLine()
   await page.getByRole('button', { name: '已选' }).click()

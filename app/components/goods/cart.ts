@@ -14,14 +14,12 @@ export interface CartLine {
 export const decimalOrZero = (typed: string | number): Decimal => parseDecimal(typed) ?? '0'
 
 /**
- * Returns what is wrong with a typed quantity: it is no number, too large, or so small that it rounds to 0. "0" is
- * valid, and so is an empty text, which means 0.
+ * Returns what is wrong with a typed quantity: it is no number, too large, or has too many decimals. An empty text is
+ * valid and means 0.
  */
 export function quantityFault(typed: string, decimals = 4) {
   if (!/\S/.test(typed)) return undefined
-  const qty = parseDecimal(typed, decimals)
-  if (qty && qty !== '0') return undefined
-  return tooLongMessage(typed, undefined, decimals) ?? (qty ? undefined : '请输入数字')
+  return tooLongMessage(typed, undefined, decimals) ?? (parseDecimal(typed) ? undefined : '请输入数字')
 }
 
 /**
