@@ -364,17 +364,22 @@ test('a scanner at the counter types several codes a second: all goods are sold,
   const focused = () => page.evaluate(() => (document.activeElement as HTMLInputElement).placeholder)
   await expect.poll(focused).toBe('输入编码')
   await page.route('**/getInfoByBarcode', async (route) => {
-    if (route.request().postData()!.includes('K-0')) return route.abort()
+    const { barcode } = route.request().postDataJSON()
+    if (barcode === 'K-0') return route.abort()
+    if (barcode === 'K-8') await page.context().clearCookies()
     await page.waitForTimeout(300)
     await route.continue()
   })
   for (const code of ['K-0', 'K-1', 'K-9', 'K-1', 'K-2']) await scan(code)
   // After a click, the next code must still reach the field.
   await page.getByRole('dialog', { name: '扫码' }).click({ position: { x: 5, y: 5 } })
-  for (const code of ['K-2', 'K-1']) await scan(code)
+  for (const code of ['K-8', 'K-2', 'K-1', 'K-0', 'K-0']) await scan(code)
   await tap('完成')
-  await sees('网络连接失败，没有添加“K-0”\n没有找到编码为“K-9”的商品')
+  const offline = '网络连接失败，没有添加“K-0”'
+  const faults = [offline, '没有找到编码为“K-9”的商品', '登录已过期，没有添加“K-8”', offline, offline]
+  await sees(faults.join('\n'))
   await tap('确认')
+  await tap('登录演示帐号')
   await sees('欠款:64.50元')
 
   await tap('保存')

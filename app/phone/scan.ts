@@ -57,10 +57,12 @@ export async function scanRepeatedly(handle: (code: string) => unknown) {
 
 /**
  * Returns why a code wasn't added, and keeps `request` from telling it, too. Returns false for errors that only `request`
- * can handle, such as an expired session.
+ * can handle, such as a missing right. If the session has expired, `request` has already opened the sign-in page below
+ * the scanner.
  */
 function takeFault(error: unknown, code: string) {
-  if (!(error instanceof HandledError) || !['error', 'network'].includes(error.reason)) return false
+  if (!(error instanceof HandledError) || !['error', 'network', 'sessionTimeout'].includes(error.reason)) return false
   error.isTold = true
-  return error.message || `网络连接失败，没有添加“${code}”`
+  const cause = error.reason === 'sessionTimeout' ? '登录已过期' : '网络连接失败'
+  return error.message || `${cause}，没有添加“${code}”`
 }
