@@ -162,6 +162,8 @@ test.each(['/stock/stockin/edit', '/stock/stocktake/main'])(
     await ask('/stock/prod/create', { teamId, prodName: '货架标签', barcode })
     await lin.open(`${path}?teamId=${teamId}`)
     await lin.tap('扫码添加')
+    await lin.page.getByPlaceholder('输入编码').waitFor()
+    expect(await lin.page.locator('input:focus').count(), 'a keyboard covers the camera').toBe(0)
     for (const code of [barcode.toLowerCase(), barcode, barcode.toLowerCase()]) {
       await lin.type('输入编码', code)
       await lin.page.keyboard.press('Enter')
