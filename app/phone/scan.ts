@@ -19,7 +19,10 @@ export async function scan() {
  *     await scanRepeatedly(async (code) => `${(await addOrCountUp(code)).prodName} 已添加`)
  *
  * `handle` gets one code after the other, even those that still wait when the scanner closes. It may return a message
- * to show, or `false` to close the scanner. If it throws a `HandledError`, its message is shown, and again at the end.
+ * to show, or `false` to close the scanner.
+ *
+ * If `handle` throws a `HandledError` for a code that the camera has read, the scanner closes and the message appears. For
+ * a typed code, the scanner stays open and shows the message, which appears again at the end.
  */
 export async function scanRepeatedly(handle: (code: string) => unknown) {
   const { default: Scanner } = await loadOnDemand(() => import('../components/scanner/Scanner.vue'))
