@@ -240,6 +240,8 @@ test('a photo that is still uploading when somebody else signs in isn’t saved 
   )
   letGo()
   expect(await goesOn).toBe(false)
+  const closes = () => dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  expect(await page.evaluate(closes), 'the next person closes the app without a question').toBe(true)
 })
 
 type Row = Record<string, string>

@@ -20,7 +20,12 @@ const toldErrors = new Set<unknown>()
 
 const isUnderWay = ({ error }: Tile) => !error
 const isUntold = ({ error }: Tile) => !toldErrors.has(error)
-lastingNotices.add(() => (Object.values(uploads.value).flat().some(isUntold) ? unsentFiles : ''))
+/** Uploads of the person who is signed in. Those of an earlier person stay in `uploads`, in case they come back. */
+const ownUploads = () =>
+  Object.keys(uploads.value)
+    .filter((key) => key.startsWith(`${getUserId()} `))
+    .flatMap((key) => uploads.value[key]!)
+lastingNotices.add(() => (ownUploads().some(isUntold) ? unsentFiles : ''))
 
 const isRefusal = (error: unknown): error is HandledError =>
   error instanceof HandledError && !['network', 'sessionTimeout'].includes(error.reason)
