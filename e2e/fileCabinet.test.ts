@@ -186,6 +186,10 @@ test.each(['this server', 'object storage'])('an unplayable film in %s is saved 
   accountant.page.once('filechooser', (chooser) => chooser.setFiles(film))
   await accountant.tap('附件')
   await accountant.tap('聊天文件')
+  // Some proxies refuse HEAD requests.
+  await accountant.page.route(/\.avi$/, (route) =>
+    route.request().method() === 'HEAD' ? route.fulfill({ status: 405 }) : route.continue(),
+  )
   await accountant.tap('视频.avi')
   await accountant.sees('这里无法播放这个视频，请下载后观看')
   const saved = accountant.page.waitForEvent('download')
