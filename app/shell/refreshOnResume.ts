@@ -13,7 +13,8 @@ export function refreshOnResume() {
   addEventListener('blur', () => (leftAt = Date.now()))
   addEventListener('focus', () => {
     lastVisible = Math.min(lastVisible, leftAt)
-    refreshIfDue()
+    focusedAt = Date.now()
+    setTimeout(refreshIfDue, clickTime)
   })
   setInterval(refreshIfDue, 5000)
 }
@@ -21,6 +22,10 @@ export function refreshOnResume() {
 let lastVisible = Date.now()
 /** When the window lost the focus, or when the page was refreshed since. */
 let leftAt = Infinity
+/** When the window last got the focus. */
+let focusedAt = 0
+/** Milliseconds after the focus until the click that has brought people back is usually over. */
+const clickTime = 500
 /**
  * Attempts left to refresh the page: two, because a phone that has just woken often has no connection yet. On a new
  * day, two more follow each minute until one succeeds.
@@ -30,7 +35,10 @@ let triesSince = 0
 let isRefreshing = false
 
 async function refreshIfDue() {
-  if (document.hidden) return
+  // People may come back by clicking a button in a list. If rows moved during the click, it would hit another one. The
+  // selector `:active` finds whatever is being pressed.
+  const isClicking = Date.now() - focusedAt < clickTime || document.querySelector(':active')
+  if (document.hidden || isClicking) return
   const time = Date.now()
   const isNewDay = today() !== currentDay.value && time - triesSince > minute
   if (time - lastVisible > minute || isNewDay) [triesSince, triesLeft, leftAt] = [time, 2, time]
