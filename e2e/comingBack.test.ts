@@ -132,6 +132,38 @@ test('a window on a second screen is refreshed once when the person comes back a
   }
 })
 
+test('if a list changes while a button is pressed, nobody else is admitted or enabled instead', async () => {
+  const { page } = phone
+  const people = ['甲', '乙', '丙'].map((userName) => ({ applyId: userName, userId: userName, userName }))
+  for (const { path, endpoint, button } of [
+    { path: 'approve', endpoint: '**/user/getApplyList', button: '同意' },
+    { path: 'unvaluelist', endpoint: '**/user/getList', button: '启用' },
+  ]) {
+    let obj = people
+    let mayReply = Promise.resolve()
+    await page.route(endpoint, (route) => mayReply.then(() => route.fulfill({ json: { state: 'success', obj } })))
+    await phone.open(`/stock/user/${path}?teamId=${samples.teamOf('stock')}`)
+    await phone.hasLoaded()
+
+    let reply = () => {}
+    mayReply = new Promise((resolve) => (reply = resolve))
+    obj = people.slice(1)
+    const refreshes = page.waitForRequest(endpoint)
+    await setHidden(true)
+    await page.clock.fastForward(120_000)
+    await setHidden(false)
+    await refreshes
+    await phone.shown(button).nth(1).hover()
+    await page.mouse.down()
+    reply()
+    await phone.shown('甲').waitFor({ state: 'detached' })
+    await page.mouse.up()
+    await page.clock.runFor(500)
+    expect(await page.locator('.van-dialog, .van-toast').filter({ visible: true }).count(), path).toBe(0)
+    await page.unroute(endpoint)
+  }
+})
+
 test('an empty form that stays open overnight gets the new date, a form with input keeps the old one', async () => {
   const { page } = phone
   const forms = [
