@@ -96,8 +96,26 @@ test('a page that stays open offers to clock in again on the next working day', 
   await owner.open(`/attend/home/main${new URL(administrator.page.url()).search}`)
   await owner.tap('以后再看')
   await owner.tap('确认')
-  await top(owner).getByRole('button', { name: '上班' }).click()
+  const arrive = top(owner).getByRole('button', { name: '上班' })
+  await arrive.click()
   await top(owner).getByRole('button', { name: '打卡' }).click()
+  await owner.sees('已打卡')
+
+  // On a dead line, people would otherwise believe yesterday's times and not clock in.
+  const passNightOffline = async () => {
+    await page.context().setOffline(true)
+    await page.clock.fastForward('24:00:00')
+    await owner.sees('重试')
+  }
+  await passNightOffline()
+  expect(await owner.shown('已打卡').count()).toBe(0)
+  await page.context().setOffline(false)
+  await page.goBack()
+  await expect.poll(() => arrive.innerText()).toMatch(/\d\d:\d\d$/)
+  await passNightOffline()
+  expect(await arrive.innerText()).toBe('上班')
+  await page.context().setOffline(false)
+  await arrive.click()
   await owner.sees('已打卡')
 
   await page.route('**/attend/rec/getTodayIn', async (route) => {

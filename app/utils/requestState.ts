@@ -5,7 +5,6 @@
  */
 
 import { onUnmounted, shallowReactive, watchEffect } from 'vue'
-import { today } from '@/rules/dates'
 import { HandledError } from '../shell/handledError'
 import { onPullDown, onReturn, useFrame } from '../shell/page'
 import { tell } from '../shell/dialogs'
@@ -106,8 +105,8 @@ interface RefreshHandlers {
   begin(isFirst: boolean): Promise<unknown>
   refresh(): Promise<unknown>
   forget(): void
-  /** Whether the page shows the data as today's: on a new day, it is cleared before the server replies. */
-  isOfToday?: boolean
+  /** See the settings of `useLoaded`. */
+  day?: () => string
 }
 
 /**
@@ -115,7 +114,7 @@ interface RefreshHandlers {
  * filter. The old data is then cleared if the new fails to load or takes over 300 ms. Calls `refresh` when the person
  * returns to the page or pulls it down.
  */
-export function useAutoRefresh({ begin, refresh, forget, isOfToday }: RefreshHandlers) {
+export function useAutoRefresh({ begin, refresh, forget, day = () => '' }: RefreshHandlers) {
   let hasBegun = false
   watchEffect((onChange) => {
     const answer = begin(!hasBegun)
@@ -129,11 +128,11 @@ export function useAutoRefresh({ begin, refresh, forget, isOfToday }: RefreshHan
     }
     hasBegun = true
   })
-  let day = today()
+  let shownDay = day()
   onPullDown(refresh)
   onReturn(() => {
-    if (isOfToday && day !== today()) forget()
-    day = today()
+    if (shownDay !== day()) forget()
+    shownDay = day()
     return refresh()
   })
 }

@@ -1,3 +1,4 @@
+import { today } from '@/rules/dates'
 import { useAutoRefresh, useRequestState } from './requestState'
 import { useReplyCache, type CacheSettings } from './useReplyCache'
 
@@ -7,13 +8,18 @@ interface Settings extends CacheSettings {
    * as something beside the record, such as its list of fields; see `isBesideRecord` in stackedPage.ts.
    */
   once?: boolean
+  /**
+   * Returns the current day, for data that the page shows as today's: when another day begins, the data is cleared
+   * before the server replies. With `cachedToday`, this happens at midnight.
+   */
+  day?: () => string
 }
 
 /**
  * Loads data into `value`, which is undefined until then. Loads again when the page is shown again or pulled down. Also
  * loads again when a filter changes, or any other reactive value that `load` reads before its first `await`.
  */
-export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { once, ...cached }: Settings = {}) {
+export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { once, day, ...cached }: Settings = {}) {
   const { readCache, writeCache } = useReplyCache<Obj>(cached)
   // Only the first result is stored on the device. Results for another filter would be wrong when the page opens next
   // time.
@@ -44,7 +50,7 @@ export function useLoaded<Obj>(load: () => Promise<{ obj: Obj }>, { once, ...cac
       },
       refresh: loaded.reload,
       forget: () => (loaded.value = undefined),
-      isOfToday: !!cached.cachedToday,
+      day: day ?? (cached.cachedToday ? today : undefined),
     })
   }
   return loaded

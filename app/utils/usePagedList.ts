@@ -1,3 +1,4 @@
+import { today } from '@/rules/dates'
 import { onReachBottom } from '../shell/page'
 import { useAutoRefresh, useRequestState } from './requestState'
 import { maxRows, nextPage, type PageRequest } from './paging'
@@ -85,7 +86,7 @@ export function usePagedList<Reply extends { list: readonly unknown[] }>(
     },
     refresh: list.reload,
     forget: () => Object.assign(list, { rows: nothing, reply: undefined, isReady: false }),
-    isOfToday: !!cached.cachedToday,
+    day: cached.cachedToday ? today : undefined,
   })
   onReachBottom(loadMore)
   return list

@@ -3,8 +3,9 @@ import { useFrame } from '@/app/shell/page'
 import { currentPage, refreshQuietly } from '@/app/shell/stack'
 import { currentTime } from '@/app/utils/currentDay'
 import { request } from '@/app/utils/request'
-import { today } from '@/rules/dates'
-import { capitalizedInOut, type ClockSlot } from './clocks'
+import { minuteOfDay, momentInWorkingDay, requiredClockings, type WorkingHours } from '@/rules/attend'
+import { now, today } from '@/rules/dates'
+import { capitalizedInOut, clockingSettings, type ClockSlot, type Team } from './clocks'
 
 /**
  * Loads one of today's clock-ins or clock-outs of the signed-in member: whether and when it was done, and the time and
@@ -29,9 +30,17 @@ export async function loadTodaysClock(teamId: string, { way, pair }: ClockSlot) 
   }
 }
 
+/** The team's current working day, which may end hours after midnight. */
+export function workingDay(team: Team) {
+  const slots = requiredClockings(clockingSettings(team) as WorkingHours)
+  const moment = { day: today(), minute: minuteOfDay(now().slice(11, 16)) }
+  // There are no slots until the team has loaded.
+  return slots.length ? momentInWorkingDay(slots, moment).day : moment.day
+}
+
 /**
- * Refreshes the page every ten minutes while it is on top. The team's working day ends hours after midnight, and only
- * the server knows when: without this, the page would show yesterday's clock times all morning.
+ * Refreshes the page every ten minutes while it is on top. The team's working day ends hours after midnight: without
+ * this, the page would show yesterday's clock times all morning.
  */
 export function useTenMinuteRefresh(clocks: { readonly isLoading: boolean }) {
   const { page } = useFrame()
