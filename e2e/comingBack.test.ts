@@ -76,27 +76,32 @@ test('a page below a form shows the new month only once the phone is online', as
   await phone.sees(formatDate(today(), 'MM月'))
 })
 
-test('yesterday’s sales never show as today’s, not even while the server can’t be reached', async () => {
+test('yesterday’s figures never show as today’s, not even while the server can’t be reached', async () => {
   const { page } = phone
-  const sales = page.locator('.page:not(.under) .sales b')
-  await page.clock.setSystemTime(evening)
-  await phone.open(home('vip'))
-  await phone.sees(/\d\.\d\d$/)
-  const setReachable = (isReachable: boolean) =>
-    isReachable
-      ? page.unroute('**/vip/report/getTodayInfo')
-      : page.route('**/vip/report/getTodayInfo', (route) => route.abort())
-  await setReachable(false)
-  await phone.open(home('vip'))
-  await phone.hasLoaded()
-  expect(await sales.innerText(), 'on the same evening').toMatch(/\d/)
-  await page.clock.fastForward(12 * 3_600_000)
-  await page.clock.runFor(10_000)
-  expect(await sales.innerText(), 'on a page left open').toBe('—')
-  await phone.open(home('vip'))
-  await phone.hasLoaded()
-  expect(await sales.innerText(), 'on a new page').toBe('—')
-  await setReachable(true)
+  for (const { path, endpoint, figures } of [
+    { path: home('vip'), endpoint: '**/vip/report/getTodayInfo', figures: '.sales b' },
+    {
+      path: `/proj/report/main?teamId=${samples.teamOf('proj')}`,
+      endpoint: '**/proj/report/getTaskList',
+      figures: '.report-sections dl',
+    },
+  ]) {
+    const shown = async () => (await page.locator(`.page:not(.under) ${figures}`).allInnerTexts()).join()
+    await page.clock.setSystemTime(evening)
+    await phone.open(path)
+    await expect.poll(shown).toMatch(/\d/)
+    await page.route(endpoint, (route) => route.abort())
+    await phone.open(path)
+    await phone.hasLoaded()
+    expect(await shown(), `${path} on the same evening`).toMatch(/\d/)
+    await page.clock.fastForward(12 * 3_600_000)
+    await page.clock.runFor(10_000)
+    expect(await shown(), `${path} left open`).not.toMatch(/\d/)
+    await phone.open(path)
+    await phone.hasLoaded()
+    expect(await shown(), `${path} opened anew`).not.toMatch(/\d/)
+    await page.unroute(endpoint)
+  }
 })
 
 test('a window on a second screen is refreshed once when the person comes back after a minute or more', async () => {
