@@ -104,6 +104,23 @@ test('yesterday’s figures never show as today’s, not even while the server c
   }
 })
 
+test('statistics that stay open at the end of a month aren’t remembered as those of the next month', async () => {
+  const { page } = phone
+  const path = `/workrept/report/main?teamId=${samples.teamOf('workrept')}`
+  const table = page.locator('.page:not(.under)').getByRole('table')
+  await page.clock.setSystemTime(evening)
+  await phone.open(path)
+  await table.waitFor()
+  await page.clock.fastForward(12 * 3_600_000)
+  await page.clock.runFor(10_000)
+  await phone.sees(formatDate(monthStart(), 'YYYY年M月'))
+  await page.route('**/workrept/report/getList', (route) => route.abort())
+  await phone.open(path)
+  await phone.hasLoaded()
+  expect(await table.count()).toBe(0)
+  await page.unroute('**/workrept/report/getList')
+})
+
 test('a window on a second screen is refreshed once when the person comes back after a minute or more', async () => {
   const { page } = phone
   await phone.open(home('cash'))

@@ -1,5 +1,6 @@
 import { today } from '@/rules/dates'
 import { useFrame } from '../shell/page'
+import { currentDay } from './currentDay'
 import { getValue, setValue } from './localstore'
 
 export interface CacheSettings {
@@ -20,7 +21,8 @@ export function useReplyCache<Reply>({ cachedAs, cachedToday }: CacheSettings) {
     },
     writeCache(reply: Reply) {
       if (cachedAs) setValue(teamId, cachedAs, reply)
-      if (cachedToday) setValue(teamId, cachedToday, { day: today(), reply })
+      // Right after midnight, a page that stayed open still loads the former day or month.
+      if (cachedToday) setValue(teamId, cachedToday, { day: currentDay.value, reply })
     },
   }
 }
