@@ -121,6 +121,15 @@ test('statistics that stay open at the end of a month aren’t remembered as tho
   await page.unroute('**/workrept/report/getList')
 })
 
+test('after going back to an older version, the app finds no figures that it can’t read', async () => {
+  const name = `${samples.teamOf('vip')}.vip_today`
+  const stored = () => phone.page.evaluate((name) => localStorage.getItem(name), name)
+  await phone.page.evaluate((name) => localStorage.setItem(name, '{"day":"2027-01-02","reply":{}}'), name)
+  await phone.open(home('vip'))
+  await phone.hasLoaded()
+  expect(await stored()).toBe(null)
+})
+
 test('a window on a second screen is refreshed once when the person comes back after a minute or more', async () => {
   const { page } = phone
   await phone.open(home('cash'))

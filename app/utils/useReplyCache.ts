@@ -10,19 +10,28 @@ export interface CacheSettings {
   cachedToday?: string
 }
 
+/** End of the names under which replies are stored with their day. Older versions of the app use the plain names. */
+const suffix = '.today'
+// One version stored replies with their day under the plain names. After going back to an older version, pages would
+// show `{ "day": … }`.
+for (const [key, stored] of Object.entries(localStorage)) {
+  if (!key.endsWith(suffix) && /^{"day":"[^"]+","reply":/.test(stored)) localStorage.removeItem(key)
+}
+
 /** Returns functions that read and store what the device remembers of a reply. */
 export function useReplyCache<Reply>({ cachedAs, cachedToday }: CacheSettings) {
   const teamId = useFrame().page.query.teamId || 'ALL'
+  const nameOfToday = cachedToday + suffix
   return {
     readCache(): Reply | undefined {
       if (cachedAs) return getValue(teamId, cachedAs)
-      const stored = cachedToday ? getValue<{ day: string; reply: Reply }>(teamId, cachedToday) : undefined
+      const stored = cachedToday ? getValue<{ day: string; reply: Reply }>(teamId, nameOfToday) : undefined
       return stored?.day === today() ? stored.reply : undefined
     },
     writeCache(reply: Reply) {
       if (cachedAs) setValue(teamId, cachedAs, reply)
       // Right after midnight, a page that stayed open still loads the former day or month.
-      if (cachedToday) setValue(teamId, cachedToday, { day: currentDay.value, reply })
+      if (cachedToday) setValue(teamId, nameOfToday, { day: currentDay.value, reply })
     },
   }
 }
