@@ -4,9 +4,8 @@ const isPrinting = ref(false)
 const endPrinting = () => (isPrinting.value = false)
 window.addEventListener('beforeprint', () => (isPrinting.value = true))
 window.addEventListener('afterprint', endPrinting)
-// The event "afterprint" never comes in some browsers, but a tap shows that printing has ended. Without the timeout, the
-// tapped row would vanish before it gets the tap.
-window.addEventListener('click', () => isPrinting.value && setTimeout(endPrinting), { capture: true })
+// The event "afterprint" never comes in some browsers, but a tap shows that printing has ended.
+window.addEventListener('click', endPrinting)
 
 /**
  * Tells whether a list of this length is rendered as a whole, and not only near the screen: at a computer, people copy
