@@ -216,9 +216,10 @@ test('a lost connection is reported once, and the list stays', async () => {
   expect(await teamNames()).toEqual(teams)
 })
 
-/** Pulls the page down and waits until its request has failed. */
+/** Pulls the page down and waits until it has noticed that its request failed. */
 async function pullDown() {
   const failure = phone.page.waitForEvent('requestfailed')
   await phone.swipe([200, 150, 200, 450])
   await failure
+  await phone.page.locator('.van-pull-refresh__loading').waitFor({ state: 'detached' })
 }
