@@ -73,13 +73,13 @@ function isChanged(row: Row, net: number, amounts: number[], titles: Row) {
   const possiblePay: number[] = []
   /** Sums of all columns so far, each added or deducted. Parts of the net pay are left out as soon as they add up to it. */
   let changes = [0]
-  // Only seven columns are tried, because each triples the number of possible results.
-  for (const column of amounts.filter((column) => column > net).slice(0, 7)) {
+  // Only eight amounts are tried, because each triples the number of possible results.
+  for (const column of amounts.filter((column) => column > net && amountIn(row, column)).slice(0, 8)) {
     const amount = amountIn(row, column)
     if (possiblePay.some((result) => areEqual(result, amount))) return true
     const isPaid = matches(titles[column], patterns.total, patterns.waysToPay)
     if (isPaid && !areEqual(pay, amount) && changes.some((change) => areEqual(pay + change, amount))) return true
-    if (!amount || changesNothing(titles[column])) continue
+    if (changesNothing(titles[column])) continue
     changes = changes.flatMap((change) => [change + amount, change - amount])
     if (changes.some((change) => areEqual(change, pay))) changes = [0]
     if (isFurtherPay(amount, pay, titles[column])) return true

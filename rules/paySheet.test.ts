@@ -500,7 +500,13 @@ test('the office chooses the month if people are paid in several', () => {
 test.each<[string, string, Cell[], Cell[]]>([
   ['a later deduction', '', ['实发工资', '扣房租', '打卡金额'], [5000, 300, 4700]],
   ['insurance that the company deducts', '', ['实发工资', '单位代扣社保', '合计'], [5000, 300, 4700]],
-  ['money for the phone and a rent', '', ['实发工资', '电话（补贴）', '扣房租', '合计'], [5000, 100, 300, 4800]],
+  [
+    'money for the phone, and deductions for a dormitory',
+    '',
+    ['实发工资', '餐补', '交通补贴', '电话（补贴）', '扣房租', '水费', '电费', '罚款', '合计'],
+    [5000, 0, 0, 100, 300, 30, 40, 20, 4710],
+  ],
+  ['a later loan and a last amount', '', ['实发工资', '借支', '最终金额'], [5000, 500, 4500]],
   ['later expenses', '', ['应发', '实发工资', '手机报销', '合计'], [5300, 5000, 300, 5300]],
   ['a later bonus in cash', '', ['应发', '实发工资', '现金奖励', '合计'], [5300, 5000, 300, 5300]],
   ['a later loan and expenses', '', ['应发', '实发工资', '借支', '报销', '合计'], [5300, 5000, 500, 300, 4800]],

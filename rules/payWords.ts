@@ -40,7 +40,7 @@ export const patterns = {
   /** Never the net pay, but a part of it or that of another month: "绩效 · 实发", "上月实发". */
   otherPay: /[上下次]个?[月期]|已[实领到]|累计|未|奖|提成|绩效|考核|补[贴助]|津贴/,
   /** If such an amount follows the net pay, people get both, or this one instead. The office is asked: "实发奖金", "取整". */
-  furtherPay: /实[发领]|取整/,
+  furtherPay: /实[发领]|取整|最终|实际支付/,
   /**
    * Ignored, because the company pays these amounts to others: "公司社保", "用工成本". But "单位代扣社保" and "公司补贴" may change
    * what people get.
