@@ -4,11 +4,14 @@ import {
   constants,
   copyFileSync,
   existsSync,
+  lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
   renameSync,
+  rmSync,
   statSync,
+  symlinkSync,
 } from 'node:fs'
 import { join, resolve } from 'node:path'
 import { findPostgres } from './findPostgres.mjs'
@@ -44,16 +47,30 @@ const spare = 'dist/packages'
 export function installPackages() {
   if (hasPackages('.')) return
   if (!hasPackages(spare)) {
+    if (isBuildLinked()) swapPackages()
     mkdirSync(spare, { recursive: true })
     for (const file of ['package.json', 'package-lock.json', '.npmrc']) copyFileSync(file, join(spare, file))
     // Hides npm's warnings about packages that need a newer Node version: only `npm run phone` uses them, with that
     // version.
     runOrExit('npm', 'ci', '--prefix', spare, '--include=dev', '--loglevel=error')
   }
+  swapPackages()
+}
+
+/**
+ * This link leads the present build to its own packages after they have been swapped. If the next build fails, the
+ * server could otherwise not start again. The next complete build replaces the folder with the link.
+ */
+const link = 'dist/server/node_modules'
+const isBuildLinked = () => !!lstatSync(link, { throwIfNoEntry: false })
+
+function swapPackages() {
   const replaced = join(spare, 'replaced')
   if (existsSync('node_modules')) renameSync('node_modules', replaced)
   renameSync(join(spare, 'node_modules'), 'node_modules')
   if (existsSync(replaced)) renameSync(replaced, join(spare, 'node_modules'))
+  if (isBuildLinked()) rmSync(link)
+  else if (existsSync('dist/server')) symlinkSync('../packages/node_modules', link)
 }
 
 /** Whether the folder has exactly the packages that package-lock.json names. */

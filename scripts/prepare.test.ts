@@ -1,5 +1,6 @@
 import { execFileSync, spawnSync } from 'node:child_process'
 import { cpSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { createRequire } from 'node:module'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
@@ -32,6 +33,8 @@ test('without a connection, an update keeps the present packages, and the older 
   writeFileSync(join(folder, '.npmrc'), '')
   const [older, newer] = [release('1.0.0'), release('2.0.0')]
   expect(install(older)).toBe('1.0.0')
+  const build = join(folder, 'dist/server')
+  mkdirSync(build)
 
   cpSync(archive('2.0.0'), join(folder, 'kept.tgz'))
   rmSync(archive('2.0.0'))
@@ -39,6 +42,8 @@ test('without a connection, an update keeps the present packages, and the older 
 
   cpSync(join(folder, 'kept.tgz'), archive('2.0.0'))
   expect(install(newer)).toBe('2.0.0')
+  const versionInBuild = createRequire(join(build, 'main.js'))('tool/package.json').version
+  expect(versionInBuild, 'until the next build is complete').toBe('1.0.0')
 
   rmSync(archive('1.0.0'))
   expect(install(older)).toBe('1.0.0')
