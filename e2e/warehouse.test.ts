@@ -42,6 +42,9 @@ test('goods are given out up to the stock, and the partner sees the stock docume
     await tap('确定')
     await sees(fault)
   }
+  await page.getByLabel('数量').fill('3')
+  // A scanner presses Enter at once.
+  await Promise.all(['1', 'Enter'].map((key) => page.keyboard.press(key)))
   await page.getByLabel('数量').fill('1.5')
   await confirmLine()
   await page.getByRole('button', { name: '已选' }).click()
