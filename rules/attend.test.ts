@@ -224,7 +224,7 @@ test.each([
   { times: '无 无', day: '2024-01-01', at: '00:20', is: '2024-01-01 00:20' },
 ])('with $times, $day $at belongs to $is', ({ times, day, at, is }) => {
   const [isDay, isAt] = is.split(' ') as [string, string]
-  const moment = momentInWorkingDay(slots(times), { day, minute: minuteOfDay(at) })
+  const moment = momentInWorkingDay(slots(times), `${day} ${at}`)
   expect(moment).toEqual({ day: isDay, minute: minuteOfDay(isAt) })
 })
 

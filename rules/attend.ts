@@ -80,10 +80,12 @@ export interface Moment {
 const earliest = 4 * 60
 
 /**
- * Finds the working day to which a time belongs: leaving at 02:00 counts for the day before. A new working day begins
- * four hours before work does, or halfway between two shifts if they are close together, but never before midnight.
+ * Finds the working day to which a time such as "2027-01-02 08:49" belongs: leaving at 02:00 counts for the day before. A
+ * new working day begins four hours before work does, or halfway between two shifts if they are close together, but never
+ * before midnight.
  */
-export function momentInWorkingDay(slots: readonly RequiredClocking[], { day, minute }: Moment): Moment {
+export function momentInWorkingDay(slots: readonly RequiredClocking[], time: string): Moment {
+  const [day, minute] = [time.slice(0, 10), minuteOfDay(time.slice(11, 16))]
   const [first, last] = [slots[0]!.due, slots.at(-1)!.due]
   const turn = first === null ? 0 : Math.max(first - earliest, last === null ? 0 : (first + last - 1440) / 2)
   return minute < turn ? { day: previousDay(day), minute: minute + 1440 } : { day, minute }

@@ -201,18 +201,18 @@ async function peopleMentioned(db: Database, found: Commented, detail: string) {
     if (names.has(name)) for (const userId of await find(db, document)) userIds.add(userId)
   }
   const mentioned = known.filter(({ userName }) => names.has(userName))
-  const unreachable = new Set(mentioned.map(({ userName }) => userName))
-  for (const one of mentioned) {
-    const isReader = one.ifValue === 'Y' && (!kind.maySee || (await kind.maySee(db, { team, member: one }, document)))
-    if (isReader) userIds.add(one.userId)
+  const members = mentioned.filter(({ ifValue }) => ifValue === 'Y')
+  const unreachable = new Set(members.map(({ userName }) => userName))
+  const former = mentioned.map(({ userName }) => userName).filter((name) => !unreachable.has(name))
+  for (const one of members) {
+    if (!kind.maySee || (await kind.maySee(db, { team, member: one }, document))) userIds.add(one.userId)
     if (userIds.has(one.userId)) unreachable.delete(one.userName)
   }
   userIds.delete(member.userId)
-  const isMember = (name: string) => mentioned.some((one) => one.userName === name && one.ifValue === 'Y')
   return {
     userIds: [...userIds],
-    unreachable: [...unreachable].filter(isMember),
-    outsiders: [...unreachable, ...outsiders].filter((name) => names.has(name) && !isMember(name)),
+    unreachable: [...unreachable],
+    outsiders: [...new Set(former), ...outsiders.filter((name) => names.has(name))],
   }
 }
 

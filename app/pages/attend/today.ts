@@ -3,7 +3,7 @@ import { useFrame } from '@/app/shell/page'
 import { currentPage, refreshQuietly } from '@/app/shell/stack'
 import { currentTime } from '@/app/utils/currentDay'
 import { request } from '@/app/utils/request'
-import { minuteOfDay, momentInWorkingDay, requiredClockings, type WorkingHours } from '@/rules/attend'
+import { momentInWorkingDay, requiredClockings, type WorkingHours } from '@/rules/attend'
 import { now, today } from '@/rules/dates'
 import { capitalizedInOut, clockingSettings, type ClockSlot, type Team } from './clocks'
 
@@ -33,9 +33,8 @@ export async function loadTodaysClock(teamId: string, { way, pair }: ClockSlot) 
 /** The team's current working day, which may end hours after midnight. */
 export function workingDay(team: Team) {
   const slots = requiredClockings(clockingSettings(team) as WorkingHours)
-  const moment = { day: today(), minute: minuteOfDay(now().slice(11, 16)) }
   // There are no slots until the team has loaded.
-  return slots.length ? momentInWorkingDay(slots, moment).day : moment.day
+  return slots.length ? momentInWorkingDay(slots, now()).day : today()
 }
 
 /**

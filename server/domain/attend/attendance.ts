@@ -1,11 +1,9 @@
 import { and, asc, between, eq, getTableColumns, gte, lte, sql } from 'drizzle-orm'
 import {
   toClockingRecords,
-  minuteOfDay,
   requiredClockings,
   momentInWorkingDay,
   type ActualClocking,
-  type Moment,
   type ClockingRecord,
   type WorkingHours,
 } from '../../../rules/attend'
@@ -27,10 +25,8 @@ import { settingsOf, localTimeOf } from '../teamRecord'
 export function scheduleOf(team: Team) {
   const settings = settingsOf(team) as unknown as WorkingHours
   const slots = requiredClockings(settings)
-  return { slots, now: momentInWorkingDay(slots, momentOf(localTimeOf(team))) }
+  return { slots, now: momentInWorkingDay(slots, localTimeOf(team)) }
 }
-
-const momentOf = (time: string): Moment => ({ day: time.slice(0, 10), minute: minuteOfDay(time.slice(11, 16)) })
 
 interface Wanted extends Period {
   /** Limits the result to this member. */

@@ -289,9 +289,9 @@ async function requireApprovers(db: Database, membership: Membership, docId: str
   if (ahead.some(({ step }) => step.approverId === '0')) refuse('您还没有上级主管，请联系管理员设置后再提交')
   const gone = !isFixed && ahead.find(({ step, ifValue }) => !step.openedAt && ifValue !== 'Y')
   if (gone) refuse(`审批人“${gone.userName}”已不是团队成员，请更换审批人`)
+  if (isFixed || !approvesAlone(membership, await currentSteps(db, docId))) return
   const isOwn = await db.$count(flow, and(eq(flow.docId, docId), eq(flow.applicantId, membership.member.userId)))
-  const isAlone = approvesAlone(membership, await currentSteps(db, docId))
-  if (!isFixed && isOwn && isAlone) refuse('审批人不能只有您自己，请添加其他审批人')
+  if (isOwn) refuse('审批人不能只有您自己，请添加其他审批人')
 }
 
 /** Whether a member would approve alone for themselves. False for the administrator, who may have nobody above them. */
