@@ -186,7 +186,7 @@ test.each(['this server', 'object storage'])('an unplayable film in %s is saved 
   accountant.page.once('filechooser', (chooser) => chooser.setFiles(film))
   await accountant.tap('附件')
   await accountant.tap('聊天文件')
-  // Some proxies refuse HEAD requests.
+  // Films must also be offered as a download behind proxies that refuse HEAD requests.
   await accountant.page.route(/\.avi$/, (route) =>
     route.request().method() === 'HEAD' ? route.fulfill({ status: 405 }) : route.continue(),
   )

@@ -71,7 +71,10 @@ function areFigures(texts: string[]) {
 const isFigure = (text: string) => /^\P{L}*\d/u.test(text) && !/\p{L}{3}/u.test(text)
 /** "第4列": a column without a title is named by its position, where next month's sheet may have company costs. */
 const untitled = /第\d+列(\(\d+\))?$/
-/** What the employer pays is private, but neither deductions such as "单位代扣社保" and "还公司借款" nor "（单位：元）". */
+/**
+ * Words in the titles of columns that employees don't see, such as the employer's share of the insurance. They do see
+ * what is deducted from them ("单位代扣社保", "还公司借款"), and a unit such as "（单位：元）" hides nothing.
+ */
 const privateWords =
   /公开|可见|不[给对向]员工|(单位(?!:)|公司|企业|雇主)(?!代?扣|借|罚)|成本|利润|毛利|净利|employer|company|cost|profit/i
 

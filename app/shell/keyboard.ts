@@ -66,7 +66,8 @@ function handle(event: KeyboardEvent) {
   // Only people move the focus before they press Enter.
   if (key === 'Tab') typedAt = -Infinity
   if (isScanned && (key === 'Enter' || key === ' ')) return true
-  // If a code is scanned into a price, the scanner's Enter must not confirm it: nobody would notice "2.51001".
+  // If a code is scanned into a price, the scanner's Enter must not confirm it: nobody would notice "2.51001". People take
+  // longer than 30 ms between a digit and Enter.
   if (key === 'Enter' && part.matches('[inputmode=decimal]') && timeStamp - typedAt < 30) return true
   // Tab would lead to the fields of a form that waits for its uploads, and they must stay as they are.
   if (key === 'Tab' && document.querySelector('.van-toast--unclickable .cancel-area')) return true

@@ -12,8 +12,8 @@ export interface CacheSettings {
 
 /** End of the names under which replies are stored with their day. Older versions of the app use the plain names. */
 const suffix = '.today'
-// One version stored replies with their day under the plain names. After going back to an older version, pages would
-// show `{ "day": … }`.
+// A former version of the app stored replies with their day under the plain names. Versions before it can't read them:
+// after going back, pages would show `{ "day": … }`.
 for (const [key, stored] of Object.entries(localStorage)) {
   if (!key.endsWith(suffix) && /^{"day":"[^"]+","reply":/.test(stored)) localStorage.removeItem(key)
 }
